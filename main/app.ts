@@ -21,7 +21,7 @@ import { leaveUnsavedWork, setLeftWorkAside } from './unsaved/unsaved-work'
 import { startUpdater } from './updater/updater'
 import { getEditorWindow, pushToEditor } from './windows/current-editor'
 import { createEditorWindow } from './windows/editor-window'
-import { closeAllScreens, hasOpenScreens } from './windows/output-windows'
+import { closeAllScreens, hasOpenScreens } from './windows/screens'
 
 /** After the start, which has better things to do. */
 const CACHE_TRIM_DELAY_MS = 30_000

@@ -2,8 +2,7 @@ import type { DisplayInfo } from '../bridge/records'
 import { type Display, screen } from '../shell'
 import { pushToEditor } from './windows/current-editor'
 import { getOperatorDisplayId } from './windows/operator-display'
-import { followOutputDisplay, leaveOutputDisplay, takeOutputDisplay } from './windows/output-windows'
-import { followDisplay, leaveDisplay, takeDisplay } from './windows/projector-window'
+import { followCables, followDisplay } from './windows/screens'
 
 export function getDisplayInfoList(): DisplayInfo[] {
   const operatorId = getOperatorDisplayId()
@@ -32,22 +31,19 @@ export function describeDisplay(
 
 /** Keeps the editor and the projector windows in step with displays that come and go. */
 export function watchDisplays(): void {
-  screen.on('display-added', (_event, display) => {
-    // What a window shows there depends on the display, which the editor has to know first.
+  const follow = () => {
+    // The editor names the displays of what it is told next.
     notifyDisplayChange()
-    takeDisplay(display)
-    takeOutputDisplay(display.id)
-  })
+    followCables()
+  }
+  screen.on('display-added', follow)
   screen.on('display-metrics-changed', (_event, display) => {
     followDisplay(display)
-    followOutputDisplay(display)
     notifyDisplayChange()
   })
   screen.on('display-removed', (_event, display) => {
     console.log(`显示器断开: ${display.id}`)
-    leaveOutputDisplay(display.id)
-    leaveDisplay(display.id)
-    notifyDisplayChange()
+    follow()
   })
 }
 

@@ -261,6 +261,8 @@ test('a screen that opens late, or whose cable was out, joins the film where it 
   await app.unplugs('Stage')
   await until('the end of the window', () => stage?.page.isClosed())
   await app.plugsIn('Stage', 3520, 1024, 768)
+  // In another socket it has another number.
+  await operator.editor.getByRole('button', { name: 'Stage (1024×768)' }).click()
   stage = await operator.output(STAGE, stage)
   await expectInStep(before, false)
   // Looked at again, it runs in the preview, too. Projected once more, it stays where it is.

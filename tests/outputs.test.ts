@@ -91,42 +91,52 @@ test('an output that was deleted by mistake has its window again', async () => {
   await stage.shows({ header: '脚前的灯 2 / 3', background: 'rgb(16, 20, 28)' })
 })
 
-test('a display changes hands when an output is put where another one is, and the panel says so', async () => {
+/** In the open list of outputs. */
+async function puts(output: string, display: string): Promise<void> {
   const panel = await operator.opensOutputPanel()
-  await panel.getByRole('combobox', { name: '领唱返送' }).click()
+  await panel.getByRole('combobox', { name: output }).click()
   await operator.editor
     .locator('.ant-select-dropdown:visible')
-    .getByTitle(/^Hall /)
+    .getByTitle(new RegExp(`^${display} `))
     .click()
-  await expect.poll(() => hall.page.isClosed()).toBe(true)
+}
+
+test('an output that is put where another one is covers it, and the panel says so', async () => {
+  await puts('主堂', 'Stage')
+  const panel = await operator.opensOutputPanel()
   await panel.getByText('显示器已让出').waitFor()
-  stage = await operator.output(STAGE, stage)
+  hall = await operator.output(HALL)
   await operator.closesOutputPanel()
-  await stage.shows({ header: '脚前的灯 2 / 3' })
+  await hall.shows({ header: '脚前的灯 2 / 3' })
+  await expect.poll(() => hall.size()).toEqual({ width: 1024, height: 768 })
 })
 
 test('an output that was put there by mistake gives the display back', async () => {
-  const panel = await operator.opensOutputPanel()
-  await panel.getByRole('combobox', { name: '领唱返送' }).click()
-  await operator.editor
-    .locator('.ant-select-dropdown:visible')
-    .getByTitle(/^Stage /)
-    .click()
-  hall = await operator.output(HALL, hall)
-  stage = await operator.output(STAGE, stage)
+  await puts('主堂', 'Hall')
+  hall = await operator.output(HALL)
+  stage = await operator.output(STAGE)
   await operator.closesOutputPanel()
   for (const screen of [hall, stage]) await screen.shows({ header: '脚前的灯 2 / 3' })
+  await expect.poll(() => hall.size()).toEqual({ width: 1920, height: 1080 })
 })
 
-test('after F5 the programme’s own outputs take the place of the single window', async () => {
+async function pressesF5(): Promise<void> {
+  // The second half of a double press does nothing.
+  await new Promise((resolve) => setTimeout(resolve, 600))
   await operator.press('F5')
+}
+
+test('what was lit by F5 stays lit when the programme’s own outputs open', async () => {
+  await pressesF5()
   await expect.poll(() => hall.page.isClosed() && stage.page.isClosed()).toBe(true)
   await operator.press('F5')
   const single = await operator.output()
+  await single.shows({ header: '脚前的灯 2 / 3' })
+  await expect.poll(() => single.size()).toEqual({ width: 1920, height: 1080 })
   await operator.editor.getByRole('button', { name: '打开所有投影' }).click()
-  hall = await operator.output(HALL, hall)
-  stage = await operator.output(STAGE, stage)
-  await expect.poll(() => single.page.isClosed()).toBe(true)
+  hall = await operator.output(HALL)
+  stage = await operator.output(STAGE)
+  expect(hall.page).toBe(single.page)
   for (const screen of [hall, stage]) await screen.shows({ header: '脚前的灯 2 / 3' })
 })
 

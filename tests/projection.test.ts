@@ -261,10 +261,10 @@ test('a projector page that crashes comes back with the page that is on by then'
   await expect.poll(async () => (await time(hall)) === (await time(stage))).toBe(true)
 })
 
-test('an unplugged display takes its output with it, and has it again on the page that is on by then', async () => {
+test('an unplugged display takes its output with it, and one click puts that on another, on the page that is on by then', async () => {
   await app.unplugs('Hall')
   await expect.poll(() => hall.page.isClosed()).toBe(true)
-  await hearNotice(operator.editor, '显示器已断开连接')
+  await hearNotice(operator.editor, '「主堂」的显示器没有连接')
   await (await operator.opensOutputPanel()).getByText('显示器断开').first().waitFor()
   await operator.closesOutputPanel()
   await operator.press('ArrowUp')
@@ -272,6 +272,7 @@ test('an unplugged display takes its output with it, and has it again on the pag
 
   // In another socket the same display has another number.
   await app.plugsIn('Hall', 1600, 1920, 1080)
+  await operator.editor.getByRole('button', { name: 'Hall (1920×1080)' }).click()
   hall = await operator.output(HALL, hall)
   await hall.shows({ header: '脚前的灯 2 / 3' })
   await expect.poll(() => hall.size()).toEqual({ width: 1920, height: 1080 })
@@ -291,7 +292,6 @@ test('the cross of the panel ends no projection; one that was ended finds its di
   await operator.opensOutputPanel()
   await panel.getByRole('button', { name: '关闭所有投影' }).click()
   await expect.poll(() => hall.page.isClosed() && stage.page.isClosed()).toBe(true)
-  // The programme still names the number that the hall's display had before it was unplugged.
   await panel.getByTitle('Hall (1920×1080)').waitFor()
   for (const name of ['主堂', '领唱返送']) await panel.getByRole('button', { name: `${name}: 投影` }).click()
   hall = await operator.output(HALL, hall)

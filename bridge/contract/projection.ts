@@ -9,15 +9,15 @@ import type {
 } from '../records'
 import { lastingPush, message, push, remover, request } from './rows'
 
-/** What the screens show: the single projector window, one window per output, and what moves in them. */
+/** What the screens show: one window for each display, and what moves in them. The single projector is the built-in output. */
 export const projection = {
   openProjector: request<() => void>('OPEN_PROJECTOR'),
   openProjectorWithOptions: request<(options: ProjectorOptions) => void>('OPEN_PROJECTOR_WITH_OPTIONS'),
   closeProjector: request<() => void>('CLOSE_PROJECTOR'),
   projectSlide: request<(data: ProjectionData) => void>('PROJECT_SLIDE'),
   clearProjector: request<() => void>('CLEAR_PROJECTOR'),
-  /** `isAway`: its display is unplugged, and it comes back with the next. `displayId`: the one that it fills */
-  onProjectorStatus: lastingPush<[isOpen: boolean, isAway?: boolean, displayId?: number]>('PROJECTOR_STATUS'),
+  /** whether people see the hall's page */
+  onProjectorStatus: lastingPush<[isOpen: boolean]>('PROJECTOR_STATUS'),
   onShowSlide: lastingPush<[data: ProjectionData]>('SHOW_SLIDE'),
   onClearSlide: lastingPush('CLEAR_SLIDE'),
 

@@ -15,7 +15,7 @@ export interface DisplayInfo {
   readonly isOperators: boolean
 }
 
-/** How the single projector window is to be placed. */
+/** How the hall's window is to be placed. */
 export interface ProjectorOptions {
   readonly displayId?: number
   readonly windowed?: boolean
@@ -31,10 +31,12 @@ export interface ProjectorInstanceStatus {
   readonly unresponsive?: boolean
   /** The window returns with its display. */
   readonly displayDisconnected?: boolean
-  /** It was closed, since another output is in its place. */
+  /** Another output covers it. */
   readonly displayTaken?: boolean
   /** the display that the window fills, or would fill if it were there */
   readonly displayId?: number
+  /** the output that the window looks like: the hall's may be on the display of another */
+  readonly look?: string
 }
 
 export type NavigateDirection = 'next' | 'prev'

@@ -19,9 +19,8 @@ import {
 } from '../unsaved/unsaved-work'
 import { noteOwner } from '../unsaved/work-owner'
 import { pushToEditor } from '../windows/current-editor'
-import { reportOutputs } from '../windows/output-windows'
-import { reportProjector } from '../windows/projector-window'
 import { getRunningCountdowns } from '../windows/running-countdowns'
+import { reportAnew } from '../windows/screens'
 import {
   finishSermonWindow,
   reportSermonWindow,
@@ -53,8 +52,7 @@ export const workingCopyHandlers: Handlers<typeof workingCopy> = {
   confirmLastEdit: ({ sender }) => confirmLastEdit(sender),
   recover: ({ sender }) => {
     expectEdits(sender)
-    reportProjector()
-    reportOutputs()
+    reportAnew()
     reportSermonWindow()
     handOverAgain()
     return withCountdowns(copies.get(sender))

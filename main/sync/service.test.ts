@@ -21,8 +21,8 @@ import { importCustomFont } from '../fonts/custom-fonts'
 import { savePackage } from '../programs/package-writer'
 import { announcement, programmeOf, setUpTestFolder } from '../programs/programme.fixture'
 import { setEditorWindow } from '../windows/current-editor'
-import { closeOutput, createProjectorOnDisplay } from '../windows/output-windows'
-import { BrowserWindow } from '../windows/shell.fixture'
+import { closeScreen, openScreenOn } from '../windows/screens'
+import { BrowserWindow, display, displays } from '../windows/shell.fixture'
 import {
   broadcastPreviewState,
   broadcastPreviewStateForProfile,
@@ -437,7 +437,8 @@ test('a programme from a phone opens in the editor and leaves no file behind', a
 
 test('what a programme from a phone lacks is for whoever opens it, and no news before; while people watch, it leaves the keyboard alone', async () => {
   await start()
-  createProjectorOnDisplay('hall', 2)
+  displays.push(display(0))
+  openScreenOn('hall', 2)
   const focus = vi.spyOn(editor, 'focus').mockClear()
   commands()
   const damaged = { ...announcement('welcome'), widgets: ['no widget'] } as never
@@ -449,7 +450,7 @@ test('what a programme from a phone lacks is for whoever opens it, and no news b
     { sentAs: 'x.qz', damage: [{ message: expect.stringContaining('第 1 项“welcome”') }] },
   ])
   expect(focus).not.toHaveBeenCalled()
-  closeOutput('hall')
+  closeScreen('hall')
   commands()
 })
 

@@ -45,9 +45,9 @@ const phones = vi.hoisted(() => ({ isRunning: false, port: 8080, password: 'amen
 vi.mock('../sync/server', () => ({ getStatus: () => phones }))
 const screens = vi.hoisted(() => ({ page: 'film' }))
 vi.mock('../windows/current-editor', () => ({ pushToEditor: () => true }))
-vi.mock('../windows/output-windows', () => ({ hasOpenScreens: () => true }))
-vi.mock('../windows/screens-on-air', () => ({
-  readScreensOnAir: () => ({ outputs: [{ page: screens.page }] }),
+vi.mock('../windows/screens', () => ({
+  hasOpenScreens: () => true,
+  readScreensOnAir: () => ({ pages: { hall: screens.page } }),
   reopenScreens: () => {},
 }))
 

@@ -20,9 +20,8 @@ import {
   resumePhoneService,
 } from '../sync/resume'
 import { pushToEditor } from '../windows/current-editor'
-import { hasOpenScreens } from '../windows/output-windows'
 import { getRunningCountdowns, noteWidgetState } from '../windows/running-countdowns'
-import { readScreensOnAir, reopenScreens, type ScreensOnAir } from '../windows/screens-on-air'
+import { hasOpenScreens, readScreensOnAir, reopenScreens, type ScreensOnAir } from '../windows/screens'
 import {
   findSetAside,
   forgetSetAside,

@@ -25,7 +25,7 @@ vi.mock('../../shell', () => ({
     },
   },
 }))
-vi.mock('../windows/output-windows', () => ({ hasOpenScreens: () => false }))
+vi.mock('../windows/screens', () => ({ hasOpenScreens: () => false }))
 vi.mock('../windows/safe-send', () => ({
   safeSendToWindow: (_window: unknown, ...event: unknown[]) => told.push(event),
 }))

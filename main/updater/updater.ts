@@ -8,8 +8,8 @@ import { KnownFailure, type Said, say } from '../../bridge/say'
 import { app, type BrowserWindow, dialog } from '../../shell'
 import { explainFileError, explainFullDisk } from '../files/file-errors'
 import { downloadManager } from '../resources/download-manager'
-import { hasOpenScreens } from '../windows/output-windows'
 import { safeSendToWindow } from '../windows/safe-send'
+import { hasOpenScreens } from '../windows/screens'
 import {
   confirmVersion,
   findTakenBack,

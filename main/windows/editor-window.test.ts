@@ -3,17 +3,20 @@ import type { SermonWindowData } from '../../bridge/records'
 import type { WebContents } from '../../shell'
 import { confirmLastEdit, expectEdits } from '../unsaved/last-edit'
 import { createEditorWindow } from './editor-window'
-import { createProjectorOnDisplay } from './output-windows'
-import { createProjectorWindow } from './projector-window'
+import { openHall, openScreenOn } from './screens'
 import { confirmSermonClose, createSermonWindow } from './sermon-window'
 import { BrowserWindow, display, displays } from './shell.fixture'
 
 vi.mock('../../shell', () => import('./shell.fixture'))
 vi.mock('../page-locations', () => ({ pageFile: (page: string) => page, readBridgeScript: () => '' }))
 vi.mock('../cloud/platform', () => ({ platformApiUrl: () => '' }))
+vi.mock('./display-memory', () => ({
+  readDisplayMemory: () => ({ seen: [], chosen: {} }),
+  rememberDisplays: () => {},
+}))
 
 beforeEach(() => {
-  displays.splice(0, displays.length, display(0, { internal: true }), display(1))
+  displays.splice(0, displays.length, display(0, { internal: true }), display(1), display(2))
   createEditorWindow()
 })
 afterEach(() => {
@@ -64,8 +67,8 @@ test('the editor returns after every crash, however many there are in a row', ()
 })
 
 test('closing the editor takes every other window with it, once the sermon is saved', () => {
-  createProjectorWindow()
-  createProjectorOnDisplay('stage', 1)
+  openHall()
+  openScreenOn('stage', 2)
   createSermonWindow({ slideId: 'a' } as SermonWindowData)
   expect(BrowserWindow.getAllWindows().length).toBeGreaterThan(3)
   const editor = BrowserWindow.getAllWindows()[0]

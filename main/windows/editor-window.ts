@@ -3,8 +3,8 @@ import { collectLastEdit } from '../unsaved/last-edit'
 import { CrashPause } from './crash-pause'
 import { pushToEditor, setEditorWindow } from './current-editor'
 import { onePress, operatorKeys } from './operator-keys'
-import { closeAllScreens, toggleProjector } from './output-windows'
 import { openPageWindow, REPLAY_DELAY_MS, TITLE_BAR_HEIGHT } from './page-window'
+import { closeAllScreens, toggleProjector } from './screens'
 import { closeSermonFirst, destroySermonWindow } from './sermon-window'
 
 const ZOOM_MIN = -3

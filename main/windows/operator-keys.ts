@@ -56,11 +56,7 @@ const EDITOR_KEYS = [
  * through the screen's own page, like a tap there. They all go one way, and arrive in the order in which they were
  * pressed: Escape takes back the digit before it, and closes the screen when there is none.
  */
-export function handOnKeys(
-  window: BrowserWindow,
-  readProfileId: () => string | null,
-  close: () => void,
-): KeyRow[] {
+export function handOnKeys(window: BrowserWindow, readProfileId: () => string, close: () => void): KeyRow[] {
   const press = ({ key, code }: KeyInput) =>
     pushToEditor('onKey', { key, code }, readProfileId(), coversEditor(window))
   const leave = async (input: KeyInput) => {

@@ -7,6 +7,7 @@ import type { AddressInfo } from 'node:net'
 import { tmpdir } from 'node:os'
 import { dirname, join } from 'node:path'
 import { json } from 'node:stream/consumers'
+import { setTimeout as wait } from 'node:timers/promises'
 import { fileURLToPath } from 'node:url'
 import { type Browser, type CDPSession, chromium, type Page } from 'playwright-core'
 import { controlServices } from '../../services/control-client'
@@ -61,6 +62,7 @@ export const waiting = { longestMs: LONGEST_WAIT_MS }
 const startMs = () => Math.max(waiting.longestMs, 60_000)
 /** A page that crashes often takes its time to return, and a connection made meanwhile never sees it. */
 const RETURN_MS = 10_000
+const SILENCE_MS = 1000
 
 /** Waits for a state, and says what didn't come. */
 export async function until<T>(
@@ -210,15 +212,22 @@ export class Selvane {
     before?: Page,
     patience?: number,
   ): Promise<Page> {
-    const isWanted = (page: Page) => {
-      const { pathname, searchParams } = new URL(page.url())
-      return pathname.endsWith(`/${name}.html`) && (searchParams.get('profileId') ?? undefined) === profileId
+    // A window may go on as another output, and keeps its address. One that hangs tells nothing.
+    const title = profileId ? `投影 - ${profileId}` : '投影显示'
+    const isOutput = (page: Page) =>
+      Promise.race([page.title(), wait(SILENCE_MS, '')]).then(
+        (read) => read === title,
+        () => false,
+      )
+    const isWanted = async (page: Page) =>
+      new URL(page.url()).pathname.endsWith(`/${name}.html`) &&
+      (name !== 'projector' || (await isOutput(page)))
+    const look = async () => {
+      const others = this.pages.filter((page) => page !== before && page.url().startsWith('file:'))
+      const wanted = await Promise.all(others.map(isWanted))
+      return others.find((_, at) => wanted[at])
     }
-    return until(
-      `the ${name} window ${profileId ?? ''}`,
-      () => this.pages.find((page) => page !== before && page.url().startsWith('file:') && isWanted(page)),
-      patience,
-    )
+    return until(`the ${name} window ${profileId ?? ''}`, look, patience)
   }
 
   editor = () => this.window('editor')

@@ -89,7 +89,7 @@ test('so does whoever signs in anew beside it', async () => {
 test.each([
   ['a colleague of the team goes on with the file', 200, {}, true],
   ['out of a stranger’s space it closes', 404, {}, false],
-  ['but not while the congregation is looking at it', 404, { isOpen: true }, true],
+  ['but not while the congregation is looking at it', 404, { instances: { __default__: true } }, true],
 ])('when somebody else signs in, %s', async (_name, status, screens, stays) => {
   const setAside = vi.fn()
   vi.stubGlobal('workingCopy', { setAside })
@@ -98,7 +98,7 @@ test.each([
   await signOut()
   await signIn('ana')
   openProgram({ program: [song('a', ['1'])], isDirty: true })
-  useProjectorStore.setState({ isOpen: false, ...screens })
+  useProjectorStore.setState({ instances: {}, ...screens })
   await open(session('f1'))
   await signOut()
   answer = () => Response.json({}, { status })

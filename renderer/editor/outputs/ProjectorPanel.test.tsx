@@ -2,7 +2,7 @@
 import { act } from 'react'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { DEFAULT_OUTPUT } from '../../../bridge/records/program'
-import { held, notice, openProgram, output } from '../../program/samples.fixture'
+import { notice, openProgram, output } from '../../program/samples.fixture'
 import { button, closeEditor, press, show } from '../../ui/form.fixture'
 import { ProjectorPanel } from './ProjectorPanel'
 import { useProjectorStore } from './projector-store'
@@ -24,8 +24,13 @@ vi.stubGlobal('church', {
   getDisplays: async () => displays,
   openProjectorOnDisplay: record('open'),
   closeProjectorInstance: record('close'),
-  closeProjector: record('close'),
+  projectSlide: async () => {},
   projectSlideTo: async () => {},
+})
+vi.stubGlobal('openOutputs', {
+  openAll: record('open all'),
+  closeAll: record('close all'),
+  putOnDisplay: record('put on'),
 })
 
 const onClose = vi.fn()
@@ -40,21 +45,22 @@ beforeEach(async () => {
 })
 afterEach(closeEditor)
 
-test('only outputs with a display can be opened, on the display that the programme names', async () => {
+test('only outputs with a display can be opened, on the one where they belong', async () => {
   expect([button('Hall: Project'), button('Open All Projectors')]).toEqual([undefined, undefined])
 
-  await act(async () => held().updateDisplayAssignment('Hall', 2))
-  await act(async () => held().updateDisplayAssignment(DEFAULT_OUTPUT, 3))
+  await report('Hall', false, { displayId: 2 })
+  await report(DEFAULT_OUTPUT, false, { displayId: 3 })
   await press('Hall: Project')
   await press('Default: Project')
-  expect(sent).toEqual([
-    ['open', 'Hall', 2],
-    ['open', DEFAULT_OUTPUT, 3],
-  ])
+  await press('Open All Projectors')
+  expect(sent).toEqual([['open', 'Hall', 2], ['open', DEFAULT_OUTPUT, 3], ['open all']])
 
-  await report('Hall', true)
-  expect(button('Close All Projectors')).toBeDefined()
-  await act(async () => held().updateDisplayAssignment('Hall', null))
+  await report('Hall', true, { displayId: 2 })
+  await report(DEFAULT_OUTPUT, false, { displayId: 2, displayTaken: true })
+  expect([button('Close All Projectors'), button('Open All Projectors')]).toEqual([
+    expect.anything(),
+    undefined,
+  ])
   await press('Hall: Close')
   await report('Hall', false)
   expect([button('Hall: Close'), button('Hall: Project')]).toEqual([undefined, undefined])
@@ -68,57 +74,26 @@ test('the cross closes the panel and no projection; that takes a button with wor
     (found) => found.textContent === 'Close All Projectors',
   )
   await act(async () => all?.click())
-  expect(sent).toEqual([['close', 'Hall']])
+  expect(sent).toEqual([['close all']])
 })
 
-test('a closed output remembers the display that it was on, until the operator takes it off', async () => {
-  await report('Hall', true, { displayId: 3 })
-  await report('Hall', false)
-  await press('Hall: Project')
-  await press('Open All Projectors')
-  expect(sent).toEqual([
-    ['open', 'Hall', 3],
-    ['open', 'Hall', 3],
-  ])
-  // Nothing of this is the programme's: there is nothing to save.
-  expect(held().displayAssignments).toEqual({})
-  await act(async () => useProjectorStore.getState().forgetPlace('Hall'))
-  expect([button('Hall: Project'), button('Open All Projectors')]).toEqual([undefined, undefined])
-})
-
-test('an output whose display is missing opens on a free one, or stays closed and says so', async () => {
-  await act(async () => held().setDisplayAssignments({ Hall: 8 }))
-  await report('other', true, { displayId: 2 })
-  await press('Hall: Project')
-  expect(sent).toEqual([['open', 'Hall', 3]])
-  await report('other', true, { displayId: 3 })
-  await act(async () => held().setDisplayAssignments({ Hall: 8, [DEFAULT_OUTPUT]: 2 }))
-  await press('Hall: Project')
-  expect(sent).toHaveLength(1)
-  expect(document.body.textContent).toContain('No display')
-})
-
-test('every open window is listed and can be closed, also those that are no output’s', async () => {
+test('every open window is listed and can be closed, also one that is no output’s', async () => {
   await report('__display_3', true, { displayId: 3 })
-  await act(async () => useProjectorStore.getState().setProjectorOpen(true))
+  await report(DEFAULT_OUTPUT, true, { displayId: 2 })
   await press('Display 3 (1920×1080): Close')
-  await press('Projector window (F5): Close')
-  expect(sent).toEqual([['close', '__display_3'], ['close']])
-})
-
-test('opening all outputs leaves a deleted one closed, whose black window would cover another', async () => {
-  await act(async () => held().setDisplayAssignments({ Hall: 2, deleted: 2 }))
-  await press('Open All Projectors')
-  expect(sent).toEqual([['open', 'Hall', 2]])
+  await press('Default: Close')
+  expect(sent).toEqual([
+    ['close', '__display_3'],
+    ['close', DEFAULT_OUTPUT],
+  ])
 })
 
 test('a crash stays on show until the output is opened again', async () => {
-  await act(async () => held().updateDisplayAssignment('Hall', 2))
   await report('Hall', true, { crashed: true })
-  await report('Hall', true)
+  await report('Hall', true, { displayId: 2 })
   expect(document.body.textContent).toContain('Crashed')
   await press('Hall: Close')
-  await report('Hall', false)
+  await report('Hall', false, { displayId: 2 })
   expect(document.body.textContent).toContain('Crashed')
   await press('Hall: Project')
   expect(document.body.textContent).not.toContain('Crashed')

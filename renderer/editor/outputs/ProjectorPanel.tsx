@@ -2,18 +2,17 @@ import { ClearOutlined, CloseOutlined, DesktopOutlined, ReloadOutlined } from '@
 import { Button, Select, Tag, Tooltip } from 'antd'
 import { useEffect } from 'react'
 import { useTranslation } from 'react-i18next'
-import { useShallow } from 'zustand/react/shallow'
+import type { ProjectorInstanceStatus } from '../../../bridge/records'
 import { DEFAULT_OUTPUT } from '../../../bridge/records/program'
+import { isPlainWindow } from '../../../bridge/seats'
 import { useProgramStore } from '../../program/store'
 import { IconButton } from '../../ui/IconButton'
 import { usePopup } from '../../ui/use-popup'
 import { logFailure } from './on-air'
 import styles from './ProjectorPanel.module.css'
-import { recallDisplay } from './placement'
-import { type InstanceWarning, lookForDisplays, useProjectorStore } from './projector-store'
-import { isPlainWindow } from './succession'
+import { type InstanceWarning, lookForDisplays, useProjectorStore, willReturn } from './projector-store'
 import { useDisplayList } from './use-display-list'
-import { getAssignedOutputs, moveOutput, useProjector } from './use-projector'
+import { chooseDisplay, useProjector } from './use-projector'
 
 function refreshDisplays() {
   void lookForDisplays()
@@ -23,13 +22,15 @@ function refreshDisplays() {
 export function ProjectorPanel({ onClose }: { onClose(): void }) {
   const { t } = useTranslation(['editor', 'common'])
   const profiles = useProgramStore((state) => state.profiles)
-  const { isOpen, isAnyOpen, instances, closeProjector, ...all } = useProjector()
-  const recovering = useProjectorStore((state) => state.recovering)
-  const isAway = useProjectorStore((state) => state.isAway)
-  const isWaiting = Object.values(recovering).some(Boolean)
-  const areAllOpen = useProjectorStore(() => getAssignedOutputs().every((id) => instances[id]))
-  const plainWindows = Object.keys(instances).filter(
-    (id) => isPlainWindow(id) && (instances[id] || recovering[id]),
+  const { isAnyOpen, ...all } = useProjector()
+  const statuses = Object.values(useProjectorStore((state) => state.statuses))
+  const isWaiting = statuses.some(willReturn)
+  const areAllOpen = statuses.every(
+    ({ displayId, displayTaken, ...status }) =>
+      displayId === undefined || displayTaken || status.isOpen || willReturn(status),
+  )
+  const plainWindows = statuses.filter(
+    (status) => isPlainWindow(status.profileId) && (status.isOpen || willReturn(status)),
   )
 
   useEffect(refreshDisplays, [])
@@ -77,10 +78,9 @@ export function ProjectorPanel({ onClose }: { onClose(): void }) {
         {profiles.map(({ id, name, canvasWidth, canvasHeight }) => (
           <OutputRow key={id} id={id} name={name} size={`${canvasWidth}×${canvasHeight}`} />
         ))}
-        {plainWindows.map((id) => (
-          <PlainWindowRow key={id} id={id} />
+        {plainWindows.map((status) => (
+          <PlainWindowRow key={status.profileId} {...status} />
         ))}
-        {isOpen && <WindowRow name={t('projector.singleWindow')} isAway={isAway} onClose={closeProjector} />}
       </div>
       {/* Far from the button that opens them: the second half of a double click there must not close them. */}
       {(isAnyOpen || isWaiting) && (
@@ -94,30 +94,18 @@ export function ProjectorPanel({ onClose }: { onClose(): void }) {
 
 function OutputRow({ id, name, size }: { id: string; name: string; size?: string }) {
   const { t } = useTranslation('editor')
-  const plan = useProgramStore(
-    useShallow(({ profiles, displayAssignments }) => ({ profiles, displayAssignments })),
-  )
-  const ownId = useProjectorStore((state) => recallDisplay(id, plan, state))
-  const updateDisplayAssignment = useProgramStore((state) => state.updateDisplayAssignment)
   const displays = useDisplayList(useProjectorStore((state) => state.availableDisplays))
   const isOpen = useProjectorStore((state) => state.instances[id] ?? false)
-  const place = useProjectorStore((state) => state.places[id])
+  const displayId = useProjectorStore((state) => state.statuses[id]?.displayId)
   const warning = useProjectorStore((state) => state.instanceWarnings[id])
-  const { clearInstanceWarning: clearWarning, forgetPlace } = useProjectorStore.getState()
+  const { clearInstanceWarning: clearWarning } = useProjectorStore.getState()
   const { openProfileProjector, closeProfileProjector } = useProjector()
   const list = usePopup()
-  // Another display may stand in for the one that the programme names.
-  const displayId = isOpen ? (place ?? ownId) : ownId
 
   const toggle = () => {
     if (isOpen) return closeProfileProjector(id)
     clearWarning(id)
     return openProfileProjector(id)
-  }
-  const choose = (chosen: number | undefined) => {
-    updateDisplayAssignment(id, chosen ?? null)
-    if (chosen === undefined && !isOpen) forgetPlace(id)
-    if (isOpen && chosen !== undefined && chosen !== place) moveOutput(id, chosen).catch(logFailure)
   }
 
   return (
@@ -141,7 +129,7 @@ function OutputRow({ id, name, size }: { id: string; name: string; size?: string
           labelRender={({ label, value }) =>
             displays.some(({ display }) => display.id === value) ? label : t('projector.displayDisconnected')
           }
-          onChange={choose}
+          onChange={(chosen?: number) => chooseDisplay(id, chosen ?? null)}
         />
         {(isOpen || displayId !== undefined) && (
           <Button
@@ -159,41 +147,22 @@ function OutputRow({ id, name, size }: { id: string; name: string; size?: string
 }
 
 /** A window that belongs to no output, as those opened before the programme had any. */
-function PlainWindowRow({ id }: { id: string }) {
-  const place = useProjectorStore((state) => state.places[id])
+function PlainWindowRow({ profileId, displayId, isOpen }: ProjectorInstanceStatus) {
+  const { t } = useTranslation('editor')
   const displays = useDisplayList(useProjectorStore((state) => state.availableDisplays))
-  const isOpen = useProjectorStore((state) => state.instances[id])
   const { closeProfileProjector } = useProjector()
-  const { t } = useTranslation('editor')
-  return (
-    <WindowRow
-      name={displays.find(({ display }) => display.id === place)?.name ?? t('projector.singleWindow')}
-      isAway={!isOpen}
-      onClose={() => closeProfileProjector(id)}
-    />
-  )
-}
-
-interface WindowRowProps {
-  readonly name: string
-  /** its display is unplugged */
-  readonly isAway: boolean
-  onClose(): Promise<void>
-}
-
-function WindowRow({ name, isAway, onClose }: WindowRowProps) {
-  const { t } = useTranslation('editor')
+  const name = displays.find(({ display }) => display.id === displayId)?.name ?? t('projector.title')
   return (
     <div className={styles.output}>
       <div className={styles.name}>
         <strong title={name}>{name}</strong>
         <span className={styles.size}>
-          {isAway ? <WarningTag type="displayDisconnected" /> : <LiveTag />}
+          {isOpen ? <LiveTag /> : <WarningTag type="displayDisconnected" />}
         </span>
         <Button
           size="small"
           aria-label={`${name}: ${t('projector.close')}`}
-          onClick={() => onClose().catch(logFailure)}
+          onClick={() => closeProfileProjector(profileId).catch(logFailure)}
         >
           {t('projector.close')}
         </Button>

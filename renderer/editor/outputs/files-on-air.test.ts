@@ -19,7 +19,7 @@ let kept: RecoveredFilms
 const keepFilms = (films: Films) => {
   kept = { films, onAir: Object.values(films)[0]?.state }
 }
-vi.stubGlobal('openOutputs', { keepFilms, recoverFilms: async () => kept })
+vi.stubGlobal('openOutputs', { takePlan: async () => {}, keepFilms, recoverFilms: async () => kept })
 const findNewAddresses = vi.fn(async () => ({}))
 vi.stubGlobal('files', { findNewAddresses })
 
@@ -32,7 +32,10 @@ beforeEach(async () => {
   vi.useFakeTimers()
   kept = { films: {} }
   useNewAddresses.setState({}, true)
-  useProjectorStore.setState({ ...useProjectorStore.getInitialState(), isOpen: true }, true)
+  useProjectorStore.setState(
+    { ...useProjectorStore.getInitialState(), instances: { __default__: true } },
+    true,
+  )
   openProgram({ program: [witness, notice('b')], hasViewers: true, isProjecting: true })
   stops = [keepOutputsInPlace(), keepFilmsOnAir()]
   findNewAddresses.mockResolvedValue({})

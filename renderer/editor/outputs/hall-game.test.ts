@@ -21,6 +21,7 @@ const OUTPUTS = ['Hall', 'Stage', 'Overflow']
 const SIZES = [40, 55, 70, 90]
 
 let wall: Record<string, ProjectionData> = {}
+vi.stubGlobal('openOutputs', { takePlan: async () => {} })
 vi.stubGlobal('church', {
   projectSlideTo: async (id: string, page: ProjectionData) => {
     wall[id] = page
@@ -271,7 +272,7 @@ test.each([1, 2, 3, 104, 177, 206])(
       song('f', write(2)),
     ]
     openProgram({ program: service() })
-    useProjectorStore.setState({ isOpen: true, instances: {} })
+    useProjectorStore.setState({ instances: { __default__: true } })
     vi.stubGlobal('church', {
       projectSlide: async () => {},
       projectSlideTo: async () => {},
@@ -323,7 +324,7 @@ test.each([1, 2, 3, 104, 177, 206])(
         guide.forgetEnds()
         useProgramStore.setState({ mark })
         // The main process reports the screens.
-        useProjectorStore.setState({ isOpen: true })
+        useProjectorStore.setState({ instances: { __default__: true } })
         resumeHall(hall)
       },
       'an edit that is left': () => {
@@ -340,7 +341,7 @@ test.each([1, 2, 3, 104, 177, 206])(
       },
       'the end and the next service': async () => {
         if (another) return
-        useProjectorStore.setState({ isOpen: false })
+        useProjectorStore.setState({ instances: {} })
         const kept = [held().currentIndex, getHallIndex(held())]
         held().leaveHall()
         guide.rewind(kept)
@@ -349,7 +350,7 @@ test.each([1, 2, 3, 104, 177, 206])(
         held().beginRun([], false)
         guide.rewind([held().currentIndex])
         const expected = guide.enter(held().currentIndex) ?? ''
-        useProjectorStore.setState({ isOpen: true })
+        useProjectorStore.setState({ instances: { __default__: true } })
         await projectCurrent()
         // Behind the last item there is nothing to show.
         if (expected) expectSeen(expected)

@@ -1,4 +1,6 @@
-import type { DisplayInfo } from '../../../bridge/records'
+import type { ProjectorInstanceStatus } from '../../../bridge/records'
+import { DEFAULT_OUTPUT } from '../../../bridge/records/program'
+import type { OutputPlan } from '../../../bridge/seats'
 import { sameJson } from '../../program/plain-data'
 import type { ProgramState } from '../../program/state'
 import { useProgramStore } from '../../program/store'
@@ -9,17 +11,14 @@ import {
   hasWindows,
   isProjecting,
   listSeenOutputs,
-  liveOutputs,
   logFailure,
-  showOnMovedProjector,
+  showInNewLook,
 } from './on-air'
-import { findPlace } from './placement'
 import { useProjectorStore } from './projector-store'
-import { moveOutput } from './use-projector'
 
 /** Every open window shows what belongs on its display, whatever happens to the programme and to the cables. */
 export function keepOutputsInPlace(): () => void {
-  const stopFollowing = [followProgram(), followEdits(), followDisplays(), tellWhoWatches()]
+  const stopFollowing = [followProgram(), followEdits(), followSeats(), tellWhoWatches()]
   return () => {
     for (const stop of stopFollowing) stop()
   }
@@ -29,14 +28,18 @@ function followProgram(): () => void {
   let timer: ReturnType<typeof setTimeout> | undefined
   let isNewProgram = false
   const unsubscribe = useProgramStore.subscribe((now, before) => {
-    const hasNewOutputs = now.profiles !== before.profiles && listOutputs(now) !== listOutputs(before)
-    if (now.mark === before.mark && !hasNewOutputs) return
-    isNewProgram ||= now.mark !== before.mark
+    const { profiles, displayAssignments, mark } = before
+    if (now.mark === mark && now.profiles === profiles && now.displayAssignments === displayAssignments)
+      return
+    isNewProgram ||= now.mark !== mark
     // Another programme comes in several steps: its items, its file, the item it stands at.
     clearTimeout(timer)
     timer = setTimeout(() => {
-      handOverWindows(isNewProgram).catch(logFailure)
+      const isHandedOver = isNewProgram
       isNewProgram = false
+      const told = tellPlan()
+      const done = isHandedOver ? told.then(handOverWindows) : told
+      done.catch(logFailure)
     }, 0)
   })
   return () => {
@@ -45,11 +48,20 @@ function followProgram(): () => void {
   }
 }
 
-const listOutputs = ({ profiles }: ProgramState) =>
-  profiles
-    .map(({ id }) => id)
-    .toSorted()
-    .join()
+/** The main process decides from it which display shows what. */
+export const tellPlan = () => openOutputs.takePlan(getOutputPlan(useProgramStore.getState()))
+
+export const getOutputPlan = ({ mark, profiles, displayAssignments }: ProgramState): OutputPlan => ({
+  mark,
+  outputs: [
+    { id: DEFAULT_OUTPUT, isForSingers: false },
+    ...profiles.map(({ id, teleprompterConfig }) => ({
+      id,
+      isForSingers: teleprompterConfig?.enabled === true,
+    })),
+  ],
+  named: displayAssignments,
+})
 
 const EDITED = [
   'program',
@@ -91,9 +103,8 @@ function tellWhoWatches(): () => void {
   const stops = [
     useProjectorStore.subscribe((now, before) => {
       tell()
-      if (before.isOpen && !now.isOpen) forgetOldPage().catch(logFailure)
-      const hasMoved = before.isOpen && now.isOpen && before.projectorPlace !== now.projectorPlace
-      if (hasMoved) showOnMovedProjector().catch(logFailure)
+      const { [DEFAULT_OUTPUT]: wasOpen } = before.instances
+      if (wasOpen && !now.instances[DEFAULT_OUTPUT]) forgetOldPage().catch(logFailure)
     }),
     useProgramStore.subscribe((now, before) => {
       const isSame = now.activeProfileId === before.activeProfileId && now.profiles === before.profiles
@@ -105,56 +116,16 @@ function tellWhoWatches(): () => void {
   }
 }
 
-/** Monitors that are plugged in together, as with a dock, wake up one after another. */
-const STAND_IN_AFTER_MS = 3000
-
-/**
- * A window returns by itself with the display that it had. What remains: a cable in another socket gives the same
- * display another number, and an output whose own display comes late has to leave the one that stood in for it.
- */
-function followDisplays(): () => void {
-  const newcomers = new Set<number>()
-  let timer: ReturnType<typeof setTimeout> | undefined
-  const unsubscribe = useProjectorStore.subscribe(({ availableDisplays }, { availableDisplays: before }) => {
-    if (availableDisplays === before || before.length === 0) return
-    const added = availableDisplays.filter(({ id }) => !before.some((known) => known.id === id))
-    if (added.length === 0) return
-    for (const { id } of added) newcomers.add(id)
-    returnHome(added)
-    clearTimeout(timer)
-    timer = setTimeout(() => {
-      findStandIns(newcomers)
-      newcomers.clear()
-    }, STAND_IN_AFTER_MS)
-  })
-  return () => {
-    clearTimeout(timer)
-    unsubscribe()
-  }
-}
-
-function returnHome(added: readonly DisplayInfo[]): void {
-  const { places } = useProjectorStore.getState()
-  const { displayAssignments } = useProgramStore.getState()
-  for (const id of liveOutputs()) {
-    const own = displayAssignments[id]
-    if (own !== places[id] && added.some((display) => display.id === own)) {
-      moveOutput(id, own).catch(logFailure)
+/** A window may go on as another output, move to the display of one, or be seen again when what has covered it closes. */
+function followSeats(): () => void {
+  return useProjectorStore.subscribe(({ statuses }, { statuses: before, instances }) => {
+    // The first ones begin with a page of their own.
+    if (statuses === before || !Object.values(instances).some(Boolean)) return
+    const hasNewLook = ({ profileId, isOpen, look, displayId }: ProjectorInstanceStatus) => {
+      const { [profileId]: last } = before
+      return isOpen && !(last?.isOpen && last.look === look && last.displayId === displayId)
     }
-  }
-}
-
-/** For outputs that still wait. A display that was free all the time isn't meant for them. */
-function findStandIns(newcomers: ReadonlySet<number>): void {
-  const { availableDisplays, places, recovering } = useProjectorStore.getState()
-  const live = liveOutputs()
-  const inUse = new Set(live.map((id) => places[id]))
-  const candidates = availableDisplays.filter(({ id }) => newcomers.has(id))
-  for (const id of live) {
-    if (!recovering[id] || availableDisplays.some((display) => display.id === places[id])) continue
-    const place = findPlace(id, useProgramStore.getState(), candidates, inUse)
-    if (place === undefined) continue
-    inUse.add(place)
-    moveOutput(id, place).catch(logFailure)
-  }
+    const changed = Object.values(statuses).filter(hasNewLook)
+    if (changed.length > 0) showInNewLook(changed.map(({ profileId }) => profileId)).catch(logFailure)
+  })
 }

@@ -34,17 +34,20 @@ import {
 } from './on-air'
 import { useProjectorStore } from './projector-store'
 import { goToEnd, turnPage } from './turn-page'
-import { moveOutput } from './use-projector'
 
 const projectSlide = vi.fn(async (_page: ProjectionData) => {})
 const clearProjector = vi.fn(async () => {})
 vi.stubGlobal('church', { projectSlide, clearProjector })
+vi.stubGlobal('openOutputs', { takePlan: async () => {} })
 
 let stop: () => void
 
 beforeEach(async () => {
   vi.useFakeTimers()
-  useProjectorStore.setState({ ...useProjectorStore.getInitialState(), isOpen: true }, true)
+  useProjectorStore.setState(
+    { ...useProjectorStore.getInitialState(), instances: { __default__: true } },
+    true,
+  )
   openProgram({ program: [song('a', ['one', 'two'], 1), notice('b')] })
   stop = keepOutputsInPlace()
   await projectCurrent()
@@ -54,6 +57,10 @@ afterEach(() => {
   stop()
   vi.useRealTimers()
 })
+
+/** The main process puts the hall's window on a display. */
+const seat = (place: { readonly displayId: number; readonly look: string }) =>
+  useProjectorStore.getState().updateInstanceStatus({ profileId: DEFAULT_OUTPUT, isOpen: true, ...place })
 
 /** Another programme comes while people watch. */
 const replaceProgram = (fields: Partial<ProgramState>) =>
@@ -475,7 +482,7 @@ test.each<[string, () => void]>([
   'looks that are tried for %s come with the next step, and corrected words before them',
   async (_of, look) => {
     openProgram({ ...held(), profiles: [output('Hall')], displayAssignments: { Hall: 2 } })
-    useProjectorStore.setState({ projectorPlace: 2 })
+    seat({ displayId: 2, look: 'Hall' })
     await shownAfter(projectCurrent)
     vi.clearAllMocks()
     const colour = () => projectSlide.mock.lastCall?.[0].style.text.color
@@ -547,7 +554,7 @@ describe('another song in the place of the one that people sing', () => {
     openProgram({ program: [hymn, notice('b')], profiles: [output('Hall', { styleOverrides: overrides })] })
     held().updateDisplayAssignment('Hall', 2)
     held().updateSectionStyle('a', 2, red)
-    useProjectorStore.setState({ projectorPlace: 2 })
+    seat({ displayId: 2, look: 'Hall' })
     await shownAfter(projectCurrent)
     projectSlide.mockClear()
   })
@@ -588,7 +595,7 @@ describe('another song in the place of the one that people sing', () => {
   })
 })
 
-test('the single window shows what belongs on its display, whichever output the operator looks at', async () => {
+test('the hall’s window has the look that belongs on its display, whichever output the operator looks at', async () => {
   openProgram({
     program: [notice('a')],
     profiles: [output('Stage', { canvasWidth: 1024, canvasHeight: 768 }), output('Singers')],
@@ -597,15 +604,16 @@ test('the single window shows what belongs on its display, whichever output the 
   const availableDisplays = [2, 3].map(
     (id) => ({ id, logicalWidth: 1280, logicalHeight: 720 }) as DisplayInfo,
   )
-  useProjectorStore.setState({ projectorPlace: 2, availableDisplays })
-  const canvasOf = async (displayId: number) => {
-    held().updateDisplayAssignment('Stage', displayId)
-    await projectCurrent()
+  useProjectorStore.setState({ availableDisplays })
+  await shownAfter(projectCurrent)
+  const canvasOf = async (look: string) => {
+    projectSlide.mockClear()
+    await shownAfter(() => seat({ displayId: 2, look }))
     const page = projectSlide.mock.lastCall?.[0]
     return [page?.canvasWidth, page?.canvasHeight]
   }
   // The built-in one fills the whole display again.
-  expect([await canvasOf(2), await canvasOf(3)]).toEqual([
+  expect([await canvasOf('Stage'), await canvasOf(DEFAULT_OUTPUT)]).toEqual([
     [1024, 768],
     [1280, 720],
   ])
@@ -651,7 +659,7 @@ test.each(['before', 'after'])(
   'a screen that is closed %s the next programme is begun opens without the old page',
   async (when) => {
     const steps = [
-      () => useProjectorStore.getState().setProjectorOpen(false),
+      () => useProjectorStore.getState().setInstanceOpen('__default__', false),
       () => replaceProgram({ program: [] }),
     ]
     const [first, second] = when === 'before' ? steps : steps.toReversed()
@@ -668,9 +676,9 @@ test('a service behind an empty place turns at its first press, and goes on wher
   await shownAfter(projectCurrent)
   for (const press of [turn, turnFromAfar, turnFromAfar]) await shownAfter(press)
   expect(projectSlide.mock.lastCall?.[0].content).toBe('four')
-  useProjectorStore.getState().setProjectorOpen(false)
+  useProjectorStore.getState().setInstanceOpen('__default__', false)
   held().leaveHall()
-  useProjectorStore.getState().setProjectorOpen(true)
+  useProjectorStore.getState().setInstanceOpen('__default__', true)
   await shownAfter(projectCurrent)
   expect(projectSlide.mock.lastCall?.[0].content).toBe('four')
 })
@@ -687,10 +695,10 @@ test('whoever is about to fill an empty place stays there, whatever comes to the
 })
 
 test('a press that comes before the first page shows that one, also where the last screens ended with it', async () => {
-  useProjectorStore.getState().setProjectorOpen(false)
+  useProjectorStore.getState().setInstanceOpen('__default__', false)
   held().leaveHall()
   beginRun()
-  useProjectorStore.getState().setProjectorOpen(true)
+  useProjectorStore.getState().setInstanceOpen('__default__', true)
   expect(await shownAfter(turnFromAfar)).toEqual(['two'])
   await shownAfter(projectCurrent)
   expect((await shownAfter(turnFromAfar)).at(-1)).toBe('Tea after the service')
@@ -700,22 +708,22 @@ test.each([
   ['have that page already, and the press turns it', 0, 'Tea after the service'],
   ['have another, and the press shows the one that was chosen for the screens', 2, 'three'],
 ])('phones that follow all the time %s', async (_case, chosen, expected) => {
-  const { setProjectorOpen, setSyncRunning } = useProjectorStore.getState()
+  const { setInstanceOpen, setSyncRunning } = useProjectorStore.getState()
   held().addSlide(song('c', ['three']))
-  setProjectorOpen(false)
+  setInstanceOpen(DEFAULT_OUTPUT, false)
   setSyncRunning(true, [DEFAULT_OUTPUT])
   held().setCurrentIndex(chosen)
   beginRun()
-  setProjectorOpen(true)
+  setInstanceOpen(DEFAULT_OUTPUT, true)
   expect(await shownAfter(turnFromAfar)).toEqual([expected])
 })
 
 test('an edit of what the last screens ended with isn’t seen on those that are just opening', async () => {
-  useProjectorStore.getState().setProjectorOpen(false)
+  useProjectorStore.getState().setInstanceOpen('__default__', false)
   held().leaveHall()
   held().setCurrentIndex(1)
   beginRun()
-  useProjectorStore.getState().setProjectorOpen(true)
+  useProjectorStore.getState().setInstanceOpen('__default__', true)
   expect(await shownAfter(() => held().updateSectionContent('a', 1, 'too'))).toEqual([])
   expect(await shownAfter(() => showOnNewWindows([]))).toEqual(['Tea after the service'])
 })
@@ -732,7 +740,7 @@ test('screens that are opened one soon after the other begin with what is chosen
   })
   held().setCurrentIndex(1)
   await shownAfter(projectCurrent)
-  useProjectorStore.getState().setProjectorOpen(false)
+  useProjectorStore.getState().setInstanceOpen('__default__', false)
   held().leaveHall()
   held().setCurrentIndex(0)
   for (const profileId of ['hall', 'stage']) {
@@ -751,18 +759,15 @@ test('screens that are opened one soon after the other begin with what is chosen
 })
 
 test('a screen that somebody opens by hand before it has returned goes on with its page, wherever the operator looks', async () => {
-  const projectSlideTo = vi.fn(async (_output: string, _page: ProjectionData) => {})
-  vi.stubGlobal('church', { projectSlide, projectSlideTo, clearProjector })
-  const { updateInstanceStatus, setProjectorOpen } = useProjectorStore.getState()
+  const { updateInstanceStatus } = useProjectorStore.getState()
   updateInstanceStatus({ profileId: DEFAULT_OUTPUT, isOpen: true, displayId: 2 })
-  setProjectorOpen(false)
   held().setCurrentIndex(1)
   updateInstanceStatus({ profileId: DEFAULT_OUTPUT, isOpen: false, displayDisconnected: true, displayId: 2 })
+  projectSlide.mockClear()
   await prepareWindow(DEFAULT_OUTPUT)
   updateInstanceStatus({ profileId: DEFAULT_OUTPUT, isOpen: true, displayId: 3 })
   await showOnNewWindows([DEFAULT_OUTPUT])
-  expect(projectSlideTo.mock.calls.map(([, { content }]) => content)).toEqual(['two', 'two'])
-  vi.stubGlobal('church', { projectSlide, clearProjector })
+  expect(projectSlide.mock.calls.map(([{ content }]) => content)).toEqual(['two', 'two'])
 })
 
 test('screens that were opened over an empty programme begin with its first page', async () => {
@@ -787,10 +792,10 @@ test.each<[string, () => void | Promise<void>, string | undefined]>([
   [
     'after the song was left out while nobody watched',
     async () => {
-      useProjectorStore.getState().setProjectorOpen(false)
+      useProjectorStore.getState().setInstanceOpen('__default__', false)
       held().removeSlide('a')
       await vi.runAllTimersAsync()
-      useProjectorStore.getState().setProjectorOpen(true)
+      useProjectorStore.getState().setInstanceOpen('__default__', true)
     },
     undefined,
   ],
@@ -812,10 +817,10 @@ test('a place that is empty again after an undo leaves its page on the wall, and
 })
 
 test('screens that were opened over a programme without anything filled show its first page by a key, and another at once', async () => {
-  useProjectorStore.getState().setProjectorOpen(false)
+  useProjectorStore.getState().setInstanceOpen('__default__', false)
   replaceProgram({ program: [unfilled] })
   await vi.runAllTimersAsync()
-  useProjectorStore.getState().setProjectorOpen(true)
+  useProjectorStore.getState().setInstanceOpen('__default__', true)
   expect(await shownAfter(projectCurrent)).toEqual([])
   held().updateSlide('e', { sections: ['five'], placeholder: undefined })
   expect(await shownAfter(turn)).toEqual(['five'])
@@ -851,18 +856,15 @@ test('a programme that nobody here has asked for stays off the screen until some
   expect((await shownAfter(comeBack)).slice(-2)).toEqual(['three', 'won'])
 })
 
-test('a window that moves to another display takes along its page, whatever has come from a phone', async () => {
-  const projectSlideTo = vi.fn(async (_output: string, _page: ProjectionData) => {})
-  vi.stubGlobal('church', {
-    ...{ projectSlide, projectSlideTo, clearProjector },
-    closeProjectorInstance: async () => {},
-    openProjectorOnDisplay: async () => {},
-  })
-  useProjectorStore.setState({ isOpen: false, instances: { [DEFAULT_OUTPUT]: true } })
+test('a window that moves to another display goes on with its page, whatever has come from a phone', async () => {
+  seat({ displayId: 2, look: DEFAULT_OUTPUT })
+  await vi.runAllTimersAsync()
+  projectSlide.mockClear()
+  expect(await shownAfter(() => seat({ displayId: 3, look: DEFAULT_OUTPUT }))).toEqual(['two'])
   replaceProgram({ program: [song('a', ['won', 'too'])] })
   keepPageOnAir()
   await vi.runAllTimersAsync()
-  projectSlideTo.mockClear()
-  await shownAfter(() => moveOutput(DEFAULT_OUTPUT, 2))
-  expect(projectSlideTo.mock.calls.map(([, page]) => page.content)).toEqual(['two'])
+  projectSlide.mockClear()
+  // It keeps what it shows: there is no other look of it any more.
+  expect(await shownAfter(() => seat({ displayId: 2, look: DEFAULT_OUTPUT }))).toEqual([])
 })

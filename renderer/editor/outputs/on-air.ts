@@ -1,5 +1,6 @@
 import type { Hall, ProgramMark, ProjectionData } from '../../../bridge/records'
 import { DEFAULT_OUTPUT } from '../../../bridge/records/program'
+import { isPlainWindow } from '../../../bridge/seats'
 import { countPlaces } from '../../program/cursors'
 import { findFilmOnAir, readFilm } from '../../program/film'
 import {
@@ -24,11 +25,8 @@ import { lookAtFiles, useNewAddresses } from '../../system/new-addresses'
 import { projectorAPI } from '../../system/projector'
 import { syncClientAPI } from '../../system/sync-client'
 import { addressFiles, listFiles, withNewestFiles } from './files-on-air'
-import { findOwner } from './placement'
-import { useProjectorStore } from './projector-store'
+import { useProjectorStore, willReturn } from './projector-store'
 import { forgetSecondLook, getAwaitedItem, lookAgain, takeSecondLook } from './second-look'
-import { findSuccessors, isPlainWindow } from './succession'
-import { forgetOrigin, getOrigins, getRenaming, renameWindows } from './window-names'
 
 /** For steps that nobody waits for: the outputs' own status tells the operator what is wrong. */
 export const logFailure = (error: unknown) => console.warn('[projection]', error)
@@ -40,22 +38,19 @@ const programme = () => useProgramStore.getState()
 
 /** Open outputs, and those about to return: they start with what they were sent in the meantime. */
 export function liveOutputs(): string[] {
-  const { instances, recovering } = outputs()
-  return Object.keys(instances).filter((id) => instances[id] || recovering[id])
+  const { instances, statuses } = outputs()
+  return Object.keys(instances).filter((id) => instances[id] || (id in statuses && willReturn(statuses[id])))
 }
 
 /** Some projector window is open, or about to return. */
-export const hasWindows = () => outputs().isOpen || liveOutputs().length > 0
+export const hasWindows = () => liveOutputs().length > 0
 
 export const isProjecting = () => hasWindows() || outputs().syncRunning
 
 /** The outputs whose pages people see: on screens and phones, else the one in the preview. */
 export function listSeenOutputs(): string[] {
-  const { isOpen, isAway, instances, phoneOutputs } = outputs()
-  const windows = [
-    ...(isOpen && !isAway ? [null] : []),
-    ...Object.keys(instances).filter((id) => instances[id]),
-  ]
+  const { getOpenInstances, phoneOutputs } = outputs()
+  const windows = getOpenInstances()
   // Phones that have chosen none see what a window shows.
   const onPhones = phoneOutputs.filter((id) => id !== DEFAULT_OUTPUT || windows.length === 0)
   const seen = new Set([...windows.map(outputOf), ...onPhones])
@@ -100,31 +95,27 @@ const isOtherProgram = (hall: Hall | null | undefined) =>
   hall?.mark !== programme().mark &&
   Boolean(hall?.slide || hall?.phase === 'black' || hall?.phase === 'begins anew')
 
-/** What a window shows. The single one, and those without an output of their own, take that of their display. */
-export function outputOf(windowId: string | null): string {
-  if (windowId !== null && !isPlainWindow(windowId)) return windowId
-  const { projectorPlace, places } = outputs()
-  const place = windowId === null ? projectorPlace : places[windowId]
-  const owner = place === undefined ? undefined : findOwner(place, programme(), outputs())
-  return owner ?? DEFAULT_OUTPUT
+/** The output that a window looks like: the hall's may be on the display of another. */
+export function outputOf(windowId: string): string {
+  const { [windowId]: status } = outputs().statuses
+  return status?.look ?? (isPlainWindow(windowId) ? DEFAULT_OUTPUT : windowId)
 }
 
-function pageOf(hall: Hall, windowId: string | null): ProjectionData | null {
+function pageOf(hall: Hall, windowId: string): ProjectionData | null {
   const page = buildHallPage(hall, outputOf(windowId), programme())
   return page && addressFiles(page, hall)
 }
 
-/** Windows that have shown an output with a canvas of its own: they keep that shape. */
-const shaped = new Set<string | null>()
+/** Some window has shown an output with a canvas of its own, and keeps that shape until it is told another. */
+let areShaped = false
 
 /** The built-in output fills the whole display again after another one, and isn't left with black bars. */
-function pageFor(windowId: string | null, hall: Hall): ProjectionData | null {
+function pageFor(windowId: string, hall: Hall): ProjectionData | null {
   const page = pageOf(hall, windowId)
-  if (page?.canvasWidth) shaped.add(windowId)
-  if (!page || page.canvasWidth || !shaped.has(windowId)) return page
-  const { availableDisplays, places, projectorPlace } = outputs()
-  const place = windowId === null ? projectorPlace : places[windowId]
-  const display = availableDisplays.find(({ id }) => id === place)
+  areShaped ||= page?.canvasWidth !== undefined
+  if (!page || page.canvasWidth || !areShaped) return page
+  const { availableDisplays, statuses } = outputs()
+  const display = availableDisplays.find(({ id }) => id === statuses[windowId]?.displayId)
   return display ? { ...page, canvasWidth: display.logicalWidth, canvasHeight: display.logicalHeight } : page
 }
 
@@ -136,15 +127,10 @@ async function fillWindows(ids: readonly string[], hall: Hall): Promise<void> {
   await Promise.all(
     ids.map((id) => {
       const page = pageFor(id, hall)
-      return page && projectorAPI.projectSlideTo(id, page)
+      if (!page) return undefined
+      return id === DEFAULT_OUTPUT ? projectorAPI.projectSlide(page) : projectorAPI.projectSlideTo(id, page)
     }),
   )
-}
-
-async function fillScreens(hall: Hall): Promise<void> {
-  const page = outputs().isOpen ? pageFor(null, hall) : null
-  const single = page && projectorAPI.projectSlide(page)
-  await Promise.all([single, fillWindows(liveOutputs(), hall)])
 }
 
 /** Phones never hold up the projection: they get the next page again. */
@@ -152,7 +138,7 @@ const ignoreFailure = () => {}
 
 /** Phones get what no projector window has passed on already. */
 function feedPhones(hall: Hall) {
-  const page = hasWindows() ? null : pageOf(hall, null)
+  const page = hasWindows() ? null : pageOf(hall, DEFAULT_OUTPUT)
   if (page) syncClientAPI.updateProjectorState(page).catch(ignoreFailure)
   feedPhonesOfOutputs(hall)
 }
@@ -171,7 +157,7 @@ async function show(hall: Hall): Promise<void> {
 
 /** The screens come first, then this window draws itself anew. */
 async function send(hall: Hall): Promise<void> {
-  const filled = fillScreens(hall)
+  const filled = fillWindows(liveOutputs(), hall)
   if (outputs().syncRunning) feedPhones(hall)
   programme().setHall(hall)
   await filled
@@ -214,7 +200,7 @@ export async function showNewFiles(): Promise<void> {
   const hall = getShown()
   if (!hall) return
   const askedAt = performance.now()
-  const pages = [null, ...liveOutputs()].map((id) => buildHallPage(hall, outputOf(id), programme()))
+  const pages = [DEFAULT_OUTPUT, ...liveOutputs()].map((id) => buildHallPage(hall, outputOf(id), programme()))
   await lookAtFiles(pages.flatMap(listFiles))
   const shown = getShown()
   if (!shown || shown.newAddresses === useNewAddresses.getState()) return
@@ -285,7 +271,6 @@ const areNew = () => hasWindows() && programme().hall?.phase === 'ended'
 
 /** An output that is about to open starts with its page, and not with black. */
 export async function prepareWindow(id: string): Promise<void> {
-  forgetOrigin(id)
   const hall = findPageToJoin()
   if (hall) await fillWindows([id], hall)
 }
@@ -305,7 +290,9 @@ export async function clearAll(): Promise<void> {
   for (const { id } of programme().profiles) {
     syncClientAPI.updateProjectorStateForProfile(id, null).catch(ignoreFailure)
   }
-  await Promise.all([projectorAPI.clear(), ...liveOutputs().map((id) => projectorAPI.clearInstance(id))])
+  // The hall's page is kept while its window is closed, too.
+  const others = liveOutputs().filter((id) => id !== DEFAULT_OUTPUT)
+  await Promise.all([projectorAPI.clear(), ...others.map((id) => projectorAPI.clearInstance(id))])
 }
 
 /** Phones that find a service under way see its page at once, not only with the next step. */
@@ -327,17 +314,10 @@ export async function showAgain(): Promise<void> {
   if (shown) await show(shown)
 }
 
-/** A window that has moved to another display goes on with the page on air. */
-export async function showOnMovedWindow(id: string): Promise<void> {
+/** Windows that look like another output now go on with the page on air. That of a programme that has gone stays. */
+export async function showInNewLook(ids: readonly string[]): Promise<void> {
   const shown = getShown()
-  if (shown) await fillWindows([id], shown)
-}
-
-/** The single window has come to another display, and shows what belongs there. */
-export async function showOnMovedProjector(): Promise<void> {
-  const shown = getShown()
-  const page = shown && pageFor(null, shown)
-  if (page) await projectorAPI.projectSlide(page)
+  if (shown && !areNew() && !isOtherProgram(shown)) await fillWindows(ids, shown)
 }
 
 /**
@@ -388,35 +368,21 @@ export function goOnAt(slideId: string | undefined): void {
 }
 
 /**
- * Open windows go on with another programme, or without an output that has been deleted. They keep what they show until
- * there is something to show of the new one. Where nothing was on the screens, they stay dark.
+ * Open windows go on with another programme. They keep what they show until there is something to show of the new one.
+ * Where nothing was on the screens, they stay dark.
  */
-export async function handOverWindows(isNewProgram: boolean): Promise<void> {
-  // Undone step by step, outputs go faster than that: one window would be given the name of another, and close it.
-  while (getRenaming()) await getRenaming()?.catch(ignoreFailure)
-  const { places, availableDisplays } = outputs()
-  const windows = liveOutputs().flatMap((id) => (id in places ? { id, displayId: places[id] } : []))
-  const connected = new Set(availableDisplays.map(({ id }) => id))
-  // After a crash of this page it is the one that the windows had before.
-  const isBack = arrival?.isSent === false && programme().mark === arrival.mark
-  const circumstances = { isNewProgram: isNewProgram && !isBack, connected, origins: getOrigins() }
-  const names = findSuccessors(windows, programme(), circumstances)
-  const renamed = Object.values(names)
-  for (const [before, now] of Object.entries(names)) if (shaped.has(before)) shaped.add(now)
-  if (renamed.length > 0) await renameWindows(names)
+export async function handOverWindows(): Promise<void> {
   const { mark, program, currentIndex, hall, setHall } = programme()
   const shown = getShown()
   const chosen = program.find(({ id }) => id === stoodAt) ?? program[currentIndex]
   const item = chosen && isPlaceholder(chosen) ? program[findFilled(program, currentIndex, 1)] : chosen
   const isKnown = mark === arrival?.mark || mark === hall?.mark
-  const isOpened = isNewProgram && !isKnown && item !== undefined
+  const isOpened = !isKnown && item !== undefined
   if (!arrival?.isSent) arrival = undefined
   stoodAt = undefined
   if (!shown) {
     // Black stays black, and the first key shows the first page.
     if (hall && isOpened) setHall({ ...hallAt(programme()), slide: undefined, phase: 'black' })
-  } else if (!isNewProgram) {
-    await fillWindows(renamed, shown)
   } else if (isOpened) {
     await showItem(item.id)
   } else {

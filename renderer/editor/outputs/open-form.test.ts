@@ -15,12 +15,16 @@ import { goToEnd, turnPage } from './turn-page'
 /** What people see, and what the operator has in hand, while a form is open and another item was chosen before. */
 
 const projectSlide = vi.fn(async (_page: ProjectionData) => {})
+vi.stubGlobal('openOutputs', { takePlan: async () => {} })
 vi.stubGlobal('church', { projectSlide, clearProjector: async () => {} })
 
 let stop: () => void
 beforeEach(() => {
   vi.useFakeTimers()
-  useProjectorStore.setState({ ...useProjectorStore.getInitialState(), isOpen: true }, true)
+  useProjectorStore.setState(
+    { ...useProjectorStore.getInitialState(), instances: { __default__: true } },
+    true,
+  )
   openProgram({
     program: [
       song('song', ['one', 'two', 'three'], 1),
@@ -56,7 +60,7 @@ const WALLS = {
   'another item': put('song'),
   'the item itself': (form: string) => put(form)(),
   black: () => put('song')().then(clearAll),
-  nothing: () => useProjectorStore.getState().setProjectorOpen(false),
+  nothing: () => useProjectorStore.getState().setInstanceOpen('__default__', false),
 }
 type Wall = keyof typeof WALLS
 
@@ -103,7 +107,7 @@ test.each<[string, string, () => unknown, Partial<Record<Wall, string>>]>([
 ])('with a form open and %s', async (_what, form, act, expected) => {
   useProjectorStore.getState().setSyncEnabled(true)
   for (const [wall, prepare] of Object.entries(WALLS)) {
-    useProjectorStore.getState().setProjectorOpen(true)
+    useProjectorStore.getState().setInstanceOpen('__default__', true)
     await prepare(form)
     held().setCurrentIndex(place('notice'))
     expect(await seenAfter(() => held().startEditing(form)), wall).toBeUndefined()
@@ -122,14 +126,14 @@ test('whatever comes into the running order meanwhile, the item in hand stays th
   held().startEditing('reading')
   performUndo()
   expect(chosen()).toBe('reading')
-  useProjectorStore.getState().setProjectorOpen(false)
+  useProjectorStore.getState().setInstanceOpen('__default__', false)
   held().insertPlaceholderSlide('lyrics', 'Late song', 0)
   expect(chosen()).toBe('reading')
 })
 
 test('with a phone that has come after a rehearsal, the operator stays at the item that they have corrected', async () => {
   await put('song')()
-  useProjectorStore.getState().setProjectorOpen(false)
+  useProjectorStore.getState().setInstanceOpen('__default__', false)
   held().leaveHall()
   useProjectorStore.getState().setSyncRunning(true, [DEFAULT_OUTPUT])
   held().startEditing('reading')

@@ -64,7 +64,6 @@ test('the store follows the main process', async () => {
     listeners[name] = listener
   }
   vi.stubGlobal('church', {
-    onProjectorStatus: subscribe('status'),
     onProjectorInstanceStatus: subscribe('instance'),
     onDisplayChanged: subscribe('displays'),
     getDisplays: async () => [{ id: 1 }],
@@ -77,8 +76,6 @@ test('the store follows the main process', async () => {
   listeners.instance({ profileId: 'stage', isOpen: true })
   expect(useProjectorStore.getState().availableDisplays).toHaveLength(2)
   expect(useProjectorStore.getState().isAnyOpen()).toBe(true)
-  listeners.status(true)
-  expect(useProjectorStore.getState().isOpen).toBe(true)
 })
 
 test('a cable that is plugged in while the displays are listed isn’t forgotten', async () => {

@@ -1,16 +1,12 @@
 import { create } from 'zustand'
 import type { DisplayInfo, ProjectionData, ProjectorInstanceStatus } from '../../../bridge/records'
-import { without } from '../../program/plain-data'
 import { projectorAPI } from '../../system/projector'
 import { syncClientAPI } from '../../system/sync-client'
 
 /** What is wrong with the window of one output. */
 export interface InstanceWarning {
-  /**
-   * `noDisplay`: it was to be opened, but its display isn't there, and no other is free. `displayTaken`: it was closed,
-   * since another output was put in its place.
-   */
-  readonly type: 'crashed' | 'unresponsive' | 'displayDisconnected' | 'noDisplay' | 'displayTaken'
+  /** `displayTaken`: another output covers it. */
+  readonly type: 'crashed' | 'unresponsive' | 'displayDisconnected' | 'displayTaken'
   /** the display that went away */
   readonly displayId?: number
   /** milliseconds since 1970 */
@@ -18,13 +14,7 @@ export interface InstanceWarning {
 }
 
 interface ProjectorState {
-  /** the single projector window */
-  readonly isOpen: boolean
-  /** its display is unplugged: nobody sees it until there is another */
-  readonly isAway: boolean
-  /** the display that it fills; a window in a frame fills none */
-  readonly projectorPlace?: number
-  /** what was last shown in it */
+  /** what was last shown on purpose */
   readonly currentSlide: ProjectionData | null
   /** whether the outputs follow every edit of the item they show */
   readonly syncEnabled: boolean
@@ -34,10 +24,8 @@ interface ProjectorState {
   readonly phoneOutputs: readonly string[]
   /** by profile id; a closed window stays listed with false */
   readonly instances: Readonly<Record<string, boolean>>
-  /** by profile id: true while a window is away after a crash or without its display, and will return by itself */
-  readonly recovering: Readonly<Record<string, boolean>>
-  /** profile id to the display that its window fills, or waits for */
-  readonly places: Readonly<Record<string, number>>
+  /** by profile id: what the main process has last told of it, with its display */
+  readonly statuses: Readonly<Record<string, ProjectorInstanceStatus>>
   readonly instanceWarnings: Readonly<Record<string, InstanceWarning | null>>
   readonly availableDisplays: readonly DisplayInfo[]
   /** how often somebody has wanted to show a place that isn't filled yet */
@@ -45,7 +33,6 @@ interface ProjectorState {
 }
 
 interface ProjectorActions {
-  setProjectorOpen(isOpen: boolean, isAway?: boolean, displayId?: number): void
   showSlide(slide: ProjectionData): void
   clearSlide(): void
   setSyncEnabled(enabled: boolean): void
@@ -54,10 +41,6 @@ interface ProjectorActions {
   setInstanceOpen(profileId: string, isOpen: boolean): void
   updateInstanceStatus(status: ProjectorInstanceStatus): void
   clearInstanceWarning(profileId: string): void
-  /** The operator doesn't want the output on the display that it was on. */
-  forgetPlace(profileId: string): void
-  /** An output stays closed, since there is no display for it. */
-  reportNoDisplay(profileId: string): void
   /** The chosen place has nothing to show yet. */
   reportEmpty(): void
   isAnyOpen(): boolean
@@ -67,21 +50,16 @@ interface ProjectorActions {
 
 /** The projector windows as the main process reports them. */
 export const useProjectorStore = create<ProjectorState & ProjectorActions>()((set, get) => ({
-  isOpen: false,
-  isAway: false,
   currentSlide: null,
   syncEnabled: false,
   syncRunning: false,
   phoneOutputs: [],
   instances: {},
-  recovering: {},
-  places: {},
+  statuses: {},
   instanceWarnings: {},
   availableDisplays: [],
   emptyTries: 0,
 
-  setProjectorOpen: (isOpen, isAway = false, displayId) =>
-    set({ isOpen, isAway: isOpen && isAway, projectorPlace: displayId }),
   showSlide: (slide) => {
     set({ currentSlide: slide })
     showOnPhones(slide)
@@ -97,10 +75,9 @@ export const useProjectorStore = create<ProjectorState & ProjectorActions>()((se
   setInstanceOpen: (profileId, isOpen) =>
     set(({ instances }) => ({ instances: { ...instances, [profileId]: isOpen } })),
   updateInstanceStatus: (status) =>
-    set(({ instances, recovering, places, instanceWarnings }) => ({
+    set(({ instances, statuses, instanceWarnings }) => ({
       instances: { ...instances, [status.profileId]: status.isOpen },
-      recovering: { ...recovering, [status.profileId]: willReturn(status) },
-      places: status.displayId === undefined ? places : { ...places, [status.profileId]: status.displayId },
+      statuses: { ...statuses, [status.profileId]: status },
       instanceWarnings: {
         ...instanceWarnings,
         [status.profileId]: warningAfter(status, instanceWarnings[status.profileId] ?? null),
@@ -108,21 +85,17 @@ export const useProjectorStore = create<ProjectorState & ProjectorActions>()((se
     })),
   clearInstanceWarning: (profileId) =>
     set(({ instanceWarnings }) => ({ instanceWarnings: { ...instanceWarnings, [profileId]: null } })),
-  forgetPlace: (profileId) => set(({ places }) => ({ places: without(places, profileId) })),
-  reportNoDisplay: (profileId) =>
-    set(({ instanceWarnings }) => ({
-      instanceWarnings: { ...instanceWarnings, [profileId]: { type: 'noDisplay', timestamp: Date.now() } },
-    })),
   reportEmpty: () => set(({ emptyTries }) => ({ emptyTries: emptyTries + 1 })),
 
-  isAnyOpen: () => get().isOpen || get().getOpenInstances().length > 0,
+  isAnyOpen: () => get().getOpenInstances().length > 0,
   getOpenInstances: () => {
     const { instances } = get()
     return Object.keys(instances).filter((profileId) => instances[profileId])
   },
 }))
 
-const willReturn = ({ isOpen, crashed, displayDisconnected }: ProjectorInstanceStatus) =>
+/** It is away after a crash or without its display, and comes back by itself. */
+export const willReturn = ({ isOpen, crashed, displayDisconnected }: ProjectorInstanceStatus) =>
   !isOpen && Boolean(crashed || displayDisconnected)
 
 /**
@@ -152,8 +125,7 @@ async function showOnPhones(slide: ProjectionData | null): Promise<void> {
 
 /** Follows the projector windows and the displays for as long as the page lives. */
 export function initProjectorListeners(): void {
-  const { setProjectorOpen, updateInstanceStatus, setAvailableDisplays } = useProjectorStore.getState()
-  projectorAPI.onStatus(setProjectorOpen)
+  const { updateInstanceStatus, setAvailableDisplays } = useProjectorStore.getState()
   projectorAPI.onInstanceStatus(updateInstanceStatus)
   projectorAPI.onDisplayChanged(setAvailableDisplays)
   void lookForDisplays()

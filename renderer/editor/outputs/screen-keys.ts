@@ -30,7 +30,6 @@ export const takeScreenKeys = (): (() => void) =>
     if (pressed.key !== 'Escape') {
       pressFromScreen({ ...pressed, key: PRESENTER_KEYS[pressed.key] ?? pressed.key })
     } else if (!(isCovered ? takeBackDigits() : closeInnermost(ESCAPE_PRIORITY.PROJECTOR))) {
-      const closed = profileId === null ? projectorAPI.close() : projectorAPI.closeInstance(profileId)
-      closed.catch(logFailure)
+      projectorAPI.closeInstance(profileId).catch(logFailure)
     }
   })

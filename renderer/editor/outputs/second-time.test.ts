@@ -20,7 +20,11 @@ const show = async ({ type, title, content }: ProjectionData) => {
   wall.push(type === 'ppt' ? `${title} ${content}` : (verse ?? content))
 }
 vi.stubGlobal('church', { projectSlide: show, clearProjector: async () => {}, broadcastVideoState: () => {} })
-vi.stubGlobal('openOutputs', { keepFilms: () => {}, recoverFilms: async () => ({ films: {} }) })
+vi.stubGlobal('openOutputs', {
+  takePlan: async () => {},
+  keepFilms: () => {},
+  recoverFilms: async () => ({ films: {} }),
+})
 vi.stubGlobal('sync', {
   updateProjectorState: async () => {},
   updateProjectorStateForProfile: async () => {},
@@ -63,8 +67,9 @@ const letPhonesCome = (isRunning: boolean, ...followed: string[]) =>
 
 /** The main process opens the window, and asks for its page. */
 async function pressesF5(): Promise<void> {
-  const { isOpen, setProjectorOpen } = useProjectorStore.getState()
-  setProjectorOpen(!isOpen)
+  const { instances, setInstanceOpen } = useProjectorStore.getState()
+  const isOpen = instances[DEFAULT_OUTPUT]
+  setInstanceOpen(DEFAULT_OUTPUT, !isOpen)
   if (!isOpen) await projectCurrent()
   await waits(0)
 }
@@ -185,7 +190,7 @@ test.each([1, 2, 3, 4, 5])(
         await play()
         await waits(0)
       }
-      if (useProjectorStore.getState().isOpen) await pressesF5()
+      if (useProjectorStore.getState().isAnyOpen()) await pressesF5()
       await waits(2)
       if (held().overviewMode) held().toggleOverviewMode()
       await chooses('hymn')
@@ -238,11 +243,11 @@ test('screens that were closed by mistake go on where they were', async () => {
 
 test('outputs that are opened again at once begin with what is chosen', async () => {
   await holdService()
-  const { setProjectorOpen } = useProjectorStore.getState()
-  setProjectorOpen(false)
+  const { setInstanceOpen } = useProjectorStore.getState()
+  setInstanceOpen(DEFAULT_OUTPUT, false)
   held().setCurrentIndex(0)
   beginRun()
-  setProjectorOpen(true)
+  setInstanceOpen(DEFAULT_OUTPUT, true)
   await showOnNewWindows([])
   wall = ['welcome']
   await press('hall', 1, 20)

@@ -22,6 +22,7 @@ import { goToEnd, turnPage } from './turn-page'
 /** A service of everything that a church shows, on two screens of different size, at random. */
 
 const wall: Record<string, string> = {}
+vi.stubGlobal('openOutputs', { takePlan: async () => {} })
 vi.stubGlobal('church', {
   projectSlideTo: async (id: string, page: ProjectionData) => {
     wall[id] = read(page)

@@ -1,6 +1,5 @@
 import { useTranslation } from 'react-i18next'
 import type { DisplayInfo } from '../../../bridge/records'
-import { withOperatorsLast } from './placement'
 
 /** A display as every list of them shows it. */
 interface ListedDisplay {
@@ -15,7 +14,8 @@ interface ListedDisplay {
 /** The displays to choose from, those for the congregation first. */
 export function useDisplayList(displays: readonly DisplayInfo[]): readonly ListedDisplay[] {
   const { t } = useTranslation('common')
-  return withOperatorsLast(displays).map((display) => {
+  const operatorsLast = displays.toSorted((one, other) => Number(one.isOperators) - Number(other.isOperators))
+  return operatorsLast.map((display) => {
     const { label, bounds, isOperators } = display
     const note = isOperators ? t('titleBar.operatorDisplay') : ''
     const sized = t('titleBar.displayLabel', { label, width: bounds.width, height: bounds.height })

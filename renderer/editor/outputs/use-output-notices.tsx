@@ -1,20 +1,20 @@
 import { App, Button } from 'antd'
 import { useEffect } from 'react'
 import { useTranslation } from 'react-i18next'
-import type { DisplayInfo } from '../../../bridge/records'
 import { DEFAULT_OUTPUT } from '../../../bridge/records/program'
+import { isPlainWindow } from '../../../bridge/seats'
 import { useProgramStore } from '../../program/store'
 import { FAILURE_SECONDS } from '../../ui/failure-seconds'
-import { liveOutputs, logFailure } from './on-air'
+import { logFailure } from './on-air'
 import { useProjectorStore } from './projector-store'
-import { getAssignedOutputs, openAllInstead } from './use-projector'
+import { chooseDisplay, openAllAssigned } from './use-projector'
 
 const OWN_OUTPUTS = 'own-outputs'
 const LOST_DRAWINGS = 'lost-drawings'
 
 /** Says why a wall is dark or shows less than it could; the list of outputs is closed most of the time. */
 export function useOutputNotices(): void {
-  const { t } = useTranslation(['editor', 'program'])
+  const { t } = useTranslation(['editor', 'program', 'common'])
   const { message } = App.useApp()
   useEffect(() => {
     const warn = (text: string) => message.warning(text, FAILURE_SECONDS)
@@ -22,7 +22,7 @@ export function useOutputNotices(): void {
     const offerOwnOutputs = () => {
       const open = () => {
         message.destroy(OWN_OUTPUTS)
-        openAllInstead().catch(logFailure)
+        openAllAssigned().catch(logFailure)
       }
       message.open({
         key: OWN_OUTPUTS,
@@ -39,23 +39,53 @@ export function useOutputNotices(): void {
       })
     }
 
-    return useProjectorStore.subscribe((now, before) => {
-      const { availableDisplays, isOpen, instanceWarnings, emptyTries } = now
-      if (emptyTries !== before.emptyTries) warn(t('program:list.placeholderNotFilled'))
-      const there = new Set(availableDisplays.map(({ id }) => id))
-      const lost = before.availableDisplays.filter(({ id }) => !there.has(id))
-      const wasInUse = ({ id }: DisplayInfo) =>
-        isOpen || Object.values(instanceWarnings).some((warning) => warning?.displayId === id)
-      if (lost.some(wasInUse)) warn(t('projector.displayDisconnectedHint'))
+    /** The wall stays dark until somebody says where else it goes on. */
+    const offerDisplays = (outputId: string) => {
+      const { availableDisplays, statuses } = useProjectorStore.getState()
+      const lit = Object.values(statuses).flatMap(({ isOpen, displayId }) => (isOpen ? displayId : []))
+      const free = availableDisplays.filter(
+        ({ id, isOperators }) => !isOperators && !lit.includes(id) && !isPlainWindow(outputId),
+      )
+      const choose = (displayId: number) => {
+        message.destroy(outputId)
+        chooseDisplay(outputId, displayId)
+      }
+      message.open({
+        key: outputId,
+        type: 'warning',
+        duration: FAILURE_SECONDS,
+        content: (
+          <>
+            {t('projector.notConnected', { name: nameOf(outputId) ?? t('projector.defaultProfile') })}
+            {free.map(({ id, label, bounds: { width, height } }) => (
+              <Button key={id} type="link" size="small" onClick={() => choose(id)}>
+                {t('common:titleBar.displayLabel', { label, width, height })}
+              </Button>
+            ))}
+          </>
+        ),
+      })
+    }
 
-      for (const [id, warning] of Object.entries(instanceWarnings)) {
-        if (warning?.type !== 'noDisplay' || warning === before.instanceWarnings[id]) continue
-        warn(t('projector.notOpened', { name: nameOf(id) ?? t('projector.defaultProfile') }))
+    return useProjectorStore.subscribe((now, before) => {
+      const { emptyTries, instances, statuses, availableDisplays } = now
+      if (emptyTries !== before.emptyTries) warn(t('program:list.placeholderNotFilled'))
+      const isKnown = (displayId?: number) => before.availableDisplays.some(({ id }) => id === displayId)
+      // In another socket the same display has another number.
+      const isAnyNew = availableDisplays.some(({ id }) => !isKnown(id))
+      for (const [id, { displayDisconnected, displayId }] of Object.entries(statuses)) {
+        const isBack = availableDisplays.some((display) => display.id === displayId)
+        if (statuses[id] === before.statuses[id] && (!isAnyNew || isBack)) continue
+        if (displayDisconnected) offerDisplays(id)
+        else message.destroy(id)
       }
 
-      const hasOwn = useProgramStore.getState().profiles.length > 0 && getAssignedOutputs().length > 0
-      if (isOpen && !before.isOpen && hasOwn && liveOutputs().length === 0) offerOwnOutputs()
-      if (!isOpen && before.isOpen) message.destroy(OWN_OUTPUTS)
+      const { [DEFAULT_OUTPUT]: isOpen } = instances
+      const others = Object.values(statuses).filter(({ profileId }) => profileId !== DEFAULT_OUTPUT)
+      const hasOwn = others.some(({ displayId }) => displayId !== undefined)
+      const isAlone = others.every((status) => !status.isOpen)
+      if (isOpen && !before.instances[DEFAULT_OUTPUT] && hasOwn && isAlone) offerOwnOutputs()
+      if (!isOpen && before.instances[DEFAULT_OUTPUT]) message.destroy(OWN_OUTPUTS)
     })
   }, [t, message])
 

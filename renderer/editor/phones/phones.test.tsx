@@ -58,7 +58,10 @@ vi.stubGlobal('sync', {
 beforeEach(() => {
   sent.length = 0
   vi.spyOn(console, 'log').mockImplementation(() => {})
-  useProjectorStore.setState({ ...useProjectorStore.getInitialState(), isOpen: true }, true)
+  useProjectorStore.setState(
+    { ...useProjectorStore.getInitialState(), instances: { __default__: true } },
+    true,
+  )
 })
 afterEach(async () => {
   // What a phone has asked for is projected a moment later, and would reach the next test's programme.
@@ -199,7 +202,7 @@ test('what a phone has asked of the item before turns nothing in the next one', 
 })
 
 test('while no screen is open a preacher turns the pages of the chosen sermon, from the first press', async () => {
-  useProjectorStore.setState({ isOpen: false, syncRunning: true })
+  useProjectorStore.setState({ instances: {}, syncRunning: true })
   openProgram({ program: [song('a', WORDS), sermon('b', [{ title: 'one' }, { title: 'two' }])] })
   await show(<Phones />)
   await projectCurrent()
@@ -220,7 +223,7 @@ test('with the last screen that closes, phones go over to the item that the oper
     return preview
   }
   expect(await told()).toMatchObject({ slideId: 'a' })
-  useProjectorStore.setState({ isOpen: false })
+  useProjectorStore.setState({ instances: {} })
   expect(await told()).toMatchObject({ changes: { slideId: 'b' } })
   stop()
   vi.useRealTimers()
@@ -231,7 +234,7 @@ test('who follows on a phone goes on with the song when the last screen is close
   await show(<Phones />)
   await projectCurrent()
   held().setWatchers({ isProjecting: true, hasViewers: true })
-  useProjectorStore.setState({ isOpen: false, syncRunning: true })
+  useProjectorStore.setState({ instances: {}, syncRunning: true })
   held().leaveHall()
   held().setCurrentIndex(1)
   sent.length = 0
@@ -273,14 +276,14 @@ test('phones that come in the middle of a service see its page at once, and afte
   sent.length = 0
   notePhone()
   expect(sent).toMatchObject([['page of', 'hall', { type: 'announcement' }]])
-  useProjectorStore.setState({ isOpen: false, syncRunning: false })
+  useProjectorStore.setState({ instances: {}, syncRunning: false })
   sent.length = 0
   notePhone()
   expect(sent).toEqual([])
 })
 
 test('a phone that touches words of a song that is being rewritten gets these', async () => {
-  useProjectorStore.setState({ isOpen: false })
+  useProjectorStore.setState({ instances: {} })
   openProgram({ program: [song('a', ['1', '2', '3'], 1)] })
   useProgramStore.setState({
     editingSlideId: 'a',
@@ -338,7 +341,7 @@ test('phones see the current item, with what is being typed into it', () => {
 })
 
 test('a passage shows the screens of the output that is followed, and the whole text where it has none', () => {
-  useProjectorStore.setState({ isOpen: false })
+  useProjectorStore.setState({ instances: {} })
   openProgram({
     program: [bible('a', { hall: screens(6, 1), stage: screens(2, 1) })],
     profiles: [output('hall'), output('stage'), output('new')],

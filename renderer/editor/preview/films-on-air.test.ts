@@ -9,7 +9,11 @@ import { useProjectorStore } from '../outputs/projector-store'
 import { keepFilmsOnAir, useRoomSound } from './films-on-air'
 
 vi.stubGlobal('church', { projectSlide: async () => {}, broadcastVideoState: () => {} })
-vi.stubGlobal('openOutputs', { keepFilms: () => {}, recoverFilms: async () => ({ films: {} }) })
+vi.stubGlobal('openOutputs', {
+  takePlan: async () => {},
+  keepFilms: () => {},
+  recoverFilms: async () => ({ films: {} }),
+})
 
 let stops: (() => void)[]
 beforeEach(() => {
@@ -42,7 +46,7 @@ async function show(index: number): Promise<void> {
 }
 
 async function opens(isOpen: boolean): Promise<void> {
-  useProjectorStore.getState().setProjectorOpen(isOpen)
+  useProjectorStore.getState().setInstanceOpen('__default__', isOpen)
   await vi.advanceTimersByTimeAsync(2000)
 }
 

@@ -26,6 +26,7 @@ import { useBibleFrames } from './use-bible-frames'
 
 const projectSlide = vi.fn(async (_page: { content: string; slideIndex?: number }) => {})
 vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true)
+vi.stubGlobal('openOutputs', { takePlan: async () => {} })
 vi.stubGlobal('church', { projectSlide, onEscape: () => {} })
 vi.stubGlobal('requestIdleCallback', () => 0)
 vi.stubGlobal('cancelIdleCallback', () => {})
@@ -45,7 +46,7 @@ function Preview() {
 
 beforeEach(() => {
   vi.useFakeTimers()
-  useProjectorStore.setState({ isOpen: true, syncEnabled: false, syncRunning: false, instances: {} })
+  useProjectorStore.setState({ instances: { __default__: true }, syncEnabled: false, syncRunning: false })
   root = createRoot(document.createElement('div'))
   act(() => root.render(<Preview />))
 })

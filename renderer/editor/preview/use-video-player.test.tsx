@@ -47,7 +47,7 @@ test.each([
 test('the screens don’t wait where a film was paused another time: it begins anew there, too', async () => {
   const projectSlide = vi.fn(async (_page: ProjectionData) => {})
   vi.stubGlobal('church', { projectSlide })
-  useProjectorStore.setState({ isOpen: true })
+  useProjectorStore.setState({ instances: { __default__: true } })
   const playbackState = { ...DEFAULT_VIDEO_PLAYBACK_STATE, currentTime: 55 }
   openProgram({ program: [{ ...film('b'), playbackState }] })
   await projectCurrent()

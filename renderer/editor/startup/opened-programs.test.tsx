@@ -21,7 +21,7 @@ afterEach(closeEditor)
 
 test('what is wrong with a programme that waits for the operator is told when it is opened', async () => {
   openProgram({ program: [notice('ours')] })
-  useProjectorStore.setState({ isOpen: true })
+  useProjectorStore.setState({ instances: { __default__: true } })
   await show(<OpenedPrograms />)
   const program = { ...held().getProgram(), program: [notice('theirs')] }
   const damage = [{ message: '第 5 项' }]

@@ -13,6 +13,7 @@ import { goOnEditing, readWorkingCopy, restoreWorkingCopy } from '../files/unsav
 import { useFormDrafts } from '../items/form-drafts'
 import { useTypedTitle } from '../items/typed-title'
 import { goOnWithoutWelcome } from '../onboarding/guidance'
+import { tellPlan } from '../outputs/keep-in-place'
 import { resumeHall } from '../outputs/on-air'
 import { useProjectorStore } from '../outputs/projector-store'
 import { takeSermonsAfter } from '../sermons/sermon-saves'
@@ -58,6 +59,8 @@ export function WorkingCopies(): null {
       const copy = await workingCopy.recover().finally(() => {
         hasAsked = true
       })
+      // After a crash of this page the screens go on with what the last one had.
+      if (!copy) void tellPlan()
       if (copy && copy.document.program.length > 0) goOnWithoutWelcome()
       // A file that was handed over meanwhile is what the operator wants to see.
       if (copy && useProgramStore.getState().program.length === 0) goOn(copy)
@@ -103,7 +106,6 @@ function startKeeping(): () => void {
       copy.isUnasked,
       useFormDrafts.getState(),
       useProjectorStore.getState().instances,
-      useProjectorStore.getState().isOpen,
       ...Object.values(copy.document),
     ]
     if (parts.every((part, index) => part === lastKept[index])) return

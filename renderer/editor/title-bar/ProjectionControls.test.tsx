@@ -1,6 +1,8 @@
 // @vitest-environment happy-dom
 import { act } from 'react'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import type { ProjectorInstanceStatus } from '../../../bridge/records'
+import { DEFAULT_OUTPUT } from '../../../bridge/records/program'
 import { held, notice, openProgram, output } from '../../program/samples.fixture'
 import { button, closeEditor, press, show } from '../../ui/form.fixture'
 import { useProjectorStore } from '../outputs/projector-store'
@@ -24,10 +26,18 @@ vi.stubGlobal('church', {
   getDisplays,
   openProjectorWithOptions: record('open'),
   openProjectorOnDisplay: record('open on'),
-  closeProjector: record('close'),
   projectSlide: async () => {},
   projectSlideTo: async () => {},
 })
+vi.stubGlobal('openOutputs', {
+  openAll: record('open all'),
+  closeAll: record('close all'),
+  putOnDisplay: record('put on'),
+})
+
+/** The main process tells of an output. */
+const report = (profileId: string, status: Omit<ProjectorInstanceStatus, 'profileId'>) =>
+  act(async () => useProjectorStore.getState().updateInstanceStatus({ profileId, ...status }))
 
 beforeEach(async () => {
   sent.length = 0
@@ -55,10 +65,13 @@ test('a double click on the button opens the one projector, and leaves it open',
       ),
     )
   await click(1)
-  await click(2)
-  expect(sent).toEqual([['open', { displayId: 2 }]])
+  await act(async () =>
+    button('Project')?.dispatchEvent(new MouseEvent('click', { bubbles: true, detail: 2 })),
+  )
+  expect(sent).toEqual([['open', { fullscreenOnPrimary: true }]])
+  await report(DEFAULT_OUTPUT, { isOpen: true, displayId: 2 })
   await press('Projecting')
-  expect(sent.at(-1)).toEqual(['close'])
+  expect(sent.at(-1)).toEqual(['close all'])
 })
 
 test('with several projectors the operator chooses, in the order of the ticks', async () => {
@@ -76,37 +89,38 @@ test('with several projectors the operator chooses, in the order of the ticks', 
   ])
 })
 
-test('where the programme has outputs of its own, F5’s one window is followed by an offer to open them', async () => {
+test('a single one that is chosen is the hall’s, also for the next F5', async () => {
   getDisplays.mockResolvedValueOnce([display(1, true), display(2), display(3)])
-  openProgram({ program: [notice('a')], profiles: [output('Hall')], displayAssignments: { Hall: 3 } })
-  await act(async () => useProjectorStore.getState().setProjectorOpen(true, false, 2))
+  await press('Project')
+  await act(async () => document.querySelector<HTMLInputElement>('[type="checkbox"]')!.click())
+  await act(async () => document.querySelector<HTMLElement>('.ant-modal-footer .ant-btn-primary')!.click())
+  expect(sent).toEqual([['open', { displayId: 3 }]])
+})
+
+test('where the programme has outputs of its own, F5’s one window is followed by an offer to open them', async () => {
+  openProgram({ program: [notice('a')], profiles: [output('Hall')] })
+  await report('Hall', { isOpen: false, displayId: 3 })
+  await report(DEFAULT_OUTPUT, { isOpen: true, displayId: 2 })
   await press('Open All Projectors')
-  expect(sent).toEqual([['open on', 'Hall', 3]])
+  expect(sent).toEqual([['open all']])
+})
+
+test('an output whose display isn’t connected is spoken of, and goes to a free one with a click', async () => {
+  openProgram({ program: [notice('a')], profiles: [output('Hall'), output('Stage')] })
+  const there = [display(1, true), display(2), display(3)] as never
+  await act(async () => useProjectorStore.getState().setAvailableDisplays(there))
+  await report('Stage', { isOpen: true, displayId: 2 })
+  await report('Hall', { isOpen: false, displayDisconnected: true, displayId: 9 })
+  expect(document.body.textContent).toContain('The display of "Hall" is not connected')
+  expect([button('Display 1 (1920×1080)'), button('Display 2 (1920×1080)')]).toEqual([undefined, undefined])
+  await press('Display 3 (1920×1080)')
+  expect([sent, held().displayAssignments]).toEqual([[['put on', 'Hall', 3]], { Hall: 3 }])
 })
 
 test.each([
-  ['the one projector', { isOpen: true }, 1],
-  [
-    'an output',
-    { instanceWarnings: { Hall: { type: 'displayDisconnected', displayId: 2, timestamp: 0 } } },
-    1,
-  ],
-  ['nobody', {}, 0],
-] as const)('an unplugged display that %s has used is spoken of', async (_user, state, notices) => {
-  const show = (...ids: number[]) =>
-    act(async () => useProjectorStore.getState().setAvailableDisplays(ids.map((id) => display(id) as never)))
-  await show(1, 2)
-  await act(async () => useProjectorStore.setState(state))
-  await show(1)
-  await show(1, 2)
-  expect(document.body.textContent?.split('Display disconnected')).toHaveLength(notices + 1)
-})
-
-test('an output without its display isn’t called seen after the attempt to open it elsewhere', async () => {
-  const { updateInstanceStatus, reportNoDisplay } = useProjectorStore.getState()
-  await act(async () => {
-    updateInstanceStatus({ profileId: 'Hall', isOpen: false, displayDisconnected: true, displayId: 2 })
-    reportNoDisplay('Hall')
-  })
-  expect(document.querySelector('[aria-pressed]')?.textContent).toBe('Disconnected')
+  [{ displayDisconnected: true, displayId: 2 }, 'Disconnected'],
+  [{ crashed: true }, 'Projecting'],
+])('whoever waits for a window that returns reads what it lacks: %o', async (trouble, caption) => {
+  await report('Hall', { isOpen: false, ...trouble })
+  expect(document.querySelector('[aria-pressed]')?.textContent).toBe(caption)
 })

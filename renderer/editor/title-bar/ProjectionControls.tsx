@@ -108,7 +108,7 @@ function ProjectorControls() {
     if (free.length > 1) {
       setChoice(displays)
     } else if (free.length === 1) {
-      await openProjector({ displayId: free[0].id })
+      await openProjector({ fullscreenOnPrimary: true })
       projectAfter(FIRST_PAGE_DELAY)
     } else {
       const { program, currentIndex, setCurrentIndex } = useProgramStore.getState()
@@ -125,7 +125,9 @@ function ProjectorControls() {
   const openOn = async (displayIds: readonly number[]) => {
     setChoice(null)
     beginRun()
-    for (const id of displayIds) await projectorAPI.openOnDisplay(`__display_${id}`, id)
+    // A single one is the hall's, also for the next F5.
+    if (displayIds.length === 1) await openProjector({ displayId: displayIds[0] })
+    else for (const id of displayIds) await projectorAPI.openOnDisplay(`__display_${id}`, id)
     projectAfter(FIRST_PAGE_DELAY)
   }
 

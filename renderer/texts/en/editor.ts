@@ -736,13 +736,9 @@ export const enEditor: English<typeof zhCNEditor> = {
     displayDisconnected: 'Disconnected',
     displayTakenHint: 'Another output has taken its display. Choose another display for it.',
     displayTaken: 'Display taken',
-    noDisplayHint:
-      'Its display is not connected, and no other one is free. Check the cable or choose another display.',
-    noDisplay: 'No display',
-    notOpened: '"{{name}}" was not opened: its display is not connected, and no other one is free',
+    notConnected: 'The display of "{{name}}" is not connected',
     outputsClosed:
       'One projector window is open. This program has projectors of its own, which are still closed.',
-    singleWindow: 'Projector window (F5)',
     projecting: 'Projecting',
     selectDisplay: 'Select Display',
     close: 'Close',
