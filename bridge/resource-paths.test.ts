@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { isAbsoluteFilePath, isBuiltinBackgroundPath, parseCloudRefPath } from './resource-paths'
+import { isAbsoluteFilePath, isBuiltinBackgroundPath } from './resource-paths'
 
 test.each([
   ['image/lake.jpg', true],
@@ -10,14 +10,6 @@ test.each([
   ['/image/lake.jpg', false],
 ])('"%s" is a built-in background: %s', (path, expected) => {
   expect(isBuiltinBackgroundPath(path)).toBe(expected)
-})
-
-test.each([
-  ['cloud:space-resources/ab/abcd.png', { bucket: 'space-resources', storagePath: 'ab/abcd.png' }],
-  ['cloud:space-resources', undefined],
-  ['space-resources/abcd.png', undefined],
-])('the cloud location of "%s"', (path, expected) => {
-  expect(parseCloudRefPath(path)).toEqual(expected)
 })
 
 test.each([

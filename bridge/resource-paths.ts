@@ -24,18 +24,6 @@ export const isAbsoluteFilePath = (path: string) => /^([A-Za-z]:|\/|\\\\)/.test(
 /** A user-library path relative to the library's folder. */
 export const stripUserPrefix = (path: string) => path.slice(USER_PREFIX.length)
 
-interface CloudLocation {
-  readonly bucket: string
-  readonly storagePath: string
-}
-
-export function parseCloudRefPath(path: string): CloudLocation | undefined {
-  if (!isCloudRefPath(path)) return undefined
-  const location = path.slice(CLOUD_PREFIX.length)
-  const slash = location.indexOf('/')
-  return slash < 0 ? undefined : { bucket: location.slice(0, slash), storagePath: location.slice(slash + 1) }
-}
-
 /** The path that stands beside a reference record. */
 export const formatCloudRefPath = (ref: { bucket: string; checksum: string; ext: string }) =>
   `${CLOUD_PREFIX}${ref.bucket}/${ref.checksum}${ref.ext}`

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { church, domains, IPC_CHANNELS, localNetwork } from '.'
+import { church, domains, localNetwork } from '.'
 import type { Row } from './rows'
 
 const count = (rows: object, ...kinds: Row['kind'][]) =>
@@ -25,16 +25,21 @@ test('every subject of the contract stands in a page object', () => {
   )
 })
 
-test('the channel table follows the naming rule and has no double', () => {
-  expect(Object.keys(IPC_CHANNELS)).toHaveLength(184)
-  expect(new Set(Object.values(IPC_CHANNELS)).size).toBe(184)
-  expect(IPC_CHANNELS).toMatchObject({
+test('the channels follow the naming rule, and none stands there twice', () => {
+  const channels = Object.fromEntries(
+    Object.values<Row>({ ...church, ...localNetwork }).flatMap(({ constant, channel }) =>
+      constant && channel ? [[constant, channel]] : [],
+    ),
+  )
+  expect(Object.keys(channels)).toHaveLength(184)
+  expect(new Set(Object.values(channels)).size).toBe(184)
+  expect(channels).toMatchObject({
     PROJECT_SLIDE_TO: 'project-slide-to',
     DOWNLOAD_PORTABLE_QZ: 'download-portable-qz',
     GET_SYSTEM_LANGUAGE: 'get-system-language',
     AUTH_STATE_CHANGED: 'auth:state-changed',
   })
-  expect(Object.values(IPC_CHANNELS).filter((channel) => channel.includes(':'))).toHaveLength(8)
+  expect(Object.values(channels).filter((channel) => channel.includes(':'))).toHaveLength(8)
 })
 
 test('each request channel belongs to one member only', () => {

@@ -12,7 +12,6 @@ import {
   resourceFolders,
   spaceResources,
 } from './resources'
-import type { Row } from './rows'
 import { secrets } from './secrets'
 import { sermonDesk } from './sermon-desk'
 import { environment, givenFiles, network, openedFiles, sermon, system } from './system'
@@ -109,15 +108,6 @@ export const pageGlobals = {
   openOutputs,
   environment,
 }
-
-/** Constant name to channel string of everything that `church` and `sync` say. */
-export const IPC_CHANNELS: Readonly<Record<string, string>> = Object.freeze(
-  Object.fromEntries(
-    Object.values<Row>({ ...church, ...localNetwork }).flatMap(({ constant, channel }) =>
-      constant && channel ? [[constant, channel]] : [],
-    ),
-  ),
-)
 
 export type { Domain, Row } from './rows'
 export {

@@ -13,6 +13,7 @@ import {
   upsertCloudResources,
 } from '../resources/cloud-rows'
 import { getBundledBibleDbPath, getDownloadedBibleDbPath } from './bible-files'
+import { searchBibleVerses } from './bible-search.fixture'
 import {
   deleteBibleVersion,
   getAvailableBibles,
@@ -22,7 +23,6 @@ import {
   getBibleVersions,
   getChapterVerses,
   parseSearchKeyword,
-  searchBibleVerses,
 } from './bible-store'
 import { writeBibleVersion } from './bible-writer'
 

@@ -23,7 +23,7 @@ import {
   resolveBibleDbFile,
 } from './bible-files'
 import { type BookRow, holdsVerse, removeMarks, shortNameOf, type VerseRow } from './bible-rows'
-import { NOTHING_FOUND, parseSearchKeyword, searchVerses, type VerseSearch } from './bible-search'
+import { NOTHING_FOUND, parseSearchKeyword, type VerseSearch } from './bible-search'
 
 const log = (...values: unknown[]) => {
   if (process.env.QZ_BIBLE_DEBUG) console.log('[Bible Service]', ...values)
@@ -141,17 +141,6 @@ export async function searchBible(
   if (keyword.trim()) return (await answer)[0]
   answer.catch((error) => console.warn('[Bible Service] Not ready for searches:', error))
   return NOTHING_FOUND
-}
-
-/** The same in this thread. */
-export function searchBibleVerses(
-  version: string,
-  keyword: string,
-  limit?: number,
-  offset?: number,
-): BibleSearchResult {
-  const dbPath = keyword.trim() && resolveBibleDbFile(version)
-  return dbPath ? searchVerses({ dbPath, keyword, limit, offset }) : NOTHING_FOUND
 }
 
 /** Shipped versions stay; false when there is nothing to delete or the file can't be removed. */

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
-import { getBibleBooks, getBibleVerses, searchBibleVerses } from './bible-store'
+import { searchBibleVerses } from './bible-search.fixture'
+import { getBibleBooks, getBibleVerses } from './bible-store'
 
 /** A reading for every Sunday of a year, with words that somebody looks for in it. */
 const readings = `

@@ -123,12 +123,6 @@ export function combineMarkdown(meta: SermonMeta, body: string): string {
   return `${['---', ...fields, ...others, '---'].join('\n')}\n\n${body}`
 }
 
-/** A template as a manuscript. A field of `overrides` replaces the template's own, also by nothing. */
-export function templateToMarkdown(template: SermonTemplate, overrides: Partial<SermonMeta> = {}): string {
-  const meta = { ...template.meta, ...overrides }
-  return combineMarkdown({ ...meta, title: meta.title || '讲章标题' }, template.body)
-}
-
 /** The text of a file from any computer, as the readers of a manuscript expect it. */
 export function normaliseManuscript(fileContent: string): string {
   return placePictures(fileContent.replace(/^\uFEFF/, '').replace(/\r\n?/g, '\n'))

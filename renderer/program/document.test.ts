@@ -12,6 +12,7 @@ import {
   screens,
   sermon,
   song,
+  steer,
   video,
 } from './samples.fixture'
 import { useProgramStore } from './store'
@@ -25,7 +26,7 @@ describe('undo', () => {
     const program = [song('a', ['1', '2']), deck('d', 2), video('v'), sermon('s', [points]), bible('b')]
     const store = openProgram({ program })
     while (store.navigateNext());
-    store.videoUpdateState('v', { currentTime: 3, isPlaying: true })
+    steer('v', { currentTime: 3, isPlaying: true })
     store.initBibleFrames('b', 'x', screens(2).frames)
     expect(history().pastStates).toHaveLength(0)
   })

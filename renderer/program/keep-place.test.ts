@@ -4,7 +4,18 @@ import { rewindPages, setPlace } from './cursors'
 import { hallAt } from './hall'
 import { followSectionLooks } from './keep-place'
 import type { SlideChanges } from './records'
-import { bible, deck, held, openProgram, output, passage, screens, sermon, song } from './samples.fixture'
+import {
+  bible,
+  deck,
+  held,
+  openProgram,
+  output,
+  pageOn,
+  passage,
+  screens,
+  sermon,
+  song,
+} from './samples.fixture'
 import { performRedo, performUndo } from './undo'
 
 const CHORUS = 'c'
@@ -61,7 +72,7 @@ test.each([
   ],
 ])('the section on the screens stays there when %s', (_name, before, shown, sections, place) => {
   const store = openProgram({ program: [song('s', before, shown)] })
-  const words = () => held().getCurrentProjectionData()?.content
+  const words = () => pageOn()?.content
   store.setWatchers({ isProjecting: true, isFollowed: true })
   store.startEditing('s')
   store.updateEditingDraft({ title: 'Song s', sections })
@@ -107,7 +118,7 @@ function measure(): void {
 }
 const shownNow = () => {
   measure()
-  return held().getCurrentProjectionData()?.content
+  return pageOn()?.content
 }
 
 test.each<[string, Slide, SlideChanges, string]>([
@@ -174,7 +185,7 @@ test('the section stays while the whole song is cut out and typed anew', () => {
   store.setWatchers({ isProjecting: true, isFollowed: true })
   store.startEditing('s')
   store.updateEditingDraft({ title: 'Song s', sections: [] })
-  expect(held().getCurrentProjectionData()?.content).toBe('2')
+  expect(pageOn()?.content).toBe('2')
 })
 
 test('a verse that is to be sung twice turns no page on the screens', () => {
@@ -189,12 +200,12 @@ test('a verse that came in the place of another one stays on the screens where i
   store.updateSlide('s', { sections: ['1', '3', '3'] })
   store.setCurrentSection('s', 1)
   performUndo()
-  expect(held().getCurrentProjectionData()?.content).toBe('3')
+  expect(pageOn()?.content).toBe('3')
 })
 
 test('the last section gives way to the one before it when it goes', () => {
   openProgram({ program: [song('s', ['1', '2', '3'], 2)] }).updateSlide('s', { sections: ['1', '2'] })
-  expect(held().getCurrentProjectionData()).toMatchObject({ content: '2', slideIndex: 1, totalSlides: 2 })
+  expect(pageOn()).toMatchObject({ content: '2', slideIndex: 1, totalSlides: 2 })
 })
 
 test('a passage stays on the screens when one before it is taken out, and when that is undone', () => {
@@ -206,7 +217,7 @@ test('a passage stays on the screens when one before it is taken out, and when t
       startVerseIndex: 0,
       endVerseIndex: 0,
     }))
-  const shown = () => held().getCurrentProjectionData()?.title
+  const shown = () => pageOn()?.title
   const store = openProgram({ program: [{ ...bible('b'), passages: [first, second, third] }] })
   store.initBibleFrames('b', DEFAULT_OUTPUT, measured(3))
   store.setBibleFrame('b', DEFAULT_OUTPUT, 1)

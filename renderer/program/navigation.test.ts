@@ -1,5 +1,5 @@
 import { beforeEach, describe, expect, test } from 'vitest'
-import type { SermonSlide, Slide } from '../../bridge/records/program'
+import type { Slide } from '../../bridge/records/program'
 import { getPlace } from './cursors'
 import { hallAt } from './hall'
 import { bible, deck, held, notice, openProgram, screens, sermon, song } from './samples.fixture'
@@ -258,7 +258,6 @@ describe('cursor actions', () => {
 
   test('measuring again keeps the screen as far as there are screens, and a new output joins the others', () => {
     held().setBibleFrame('b', 'x', 4)
-    held().markBibleFramesDirty('b', 'y')
     held().initBibleFrames('b', 'y', screens(2).frames)
     held().initBibleFrames('b', 'new', screens(4).frames)
     expect(held().program[0]).toMatchObject({
@@ -270,23 +269,13 @@ describe('cursor actions', () => {
     })
   })
 
-  test.each([
-    [0, 10, 3],
-    [0, -2, 0],
-    [1, 2, 0],
-  ])('on page %i a reveal count of %i is stored as %i', (page, count, expected) => {
-    held().setSermonRevealCount('s', page, count)
-    expect((held().program[1] as SermonSlide)._revealedCountByProjection).toEqual({ [page]: expected })
-  })
-
   test('coming to an item starts its points anew, other cursors stay', () => {
-    held().setSermonRevealCount('s', 0, 2)
-    held().setCurrentPPTPage('d', 2)
+    openProgram({ program: [sermon('s', [points, {}]), notice('a'), deck('d', 3, 1)] })
+    held().navigateNext()
     held().setCurrentIndex(1)
-    expect(position()).toBe('1:0+0')
+    held().setCurrentIndex(0)
+    expect(position()).toBe('0:0+0')
     held().setCurrentIndex(2)
-    held().nextPPTPage()
-    held().nextImagePage()
-    expect(position()).toBe('2:2')
+    expect(position()).toBe('2:1')
   })
 })

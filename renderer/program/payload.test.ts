@@ -8,6 +8,7 @@ import {
   notice,
   openProgram,
   output,
+  pageOn,
   screens,
   sermon,
   song,
@@ -35,7 +36,7 @@ const stage = output('stage', {
 
 function show(slide: Slide, profileId = 'stage') {
   openProgram({ program: [slide], profiles: [stage] })
-  return held().getProjectionDataForProfile(profileId)
+  return pageOn(profileId)
 }
 
 test('the fields come in one order and none is there without a value', () => {
@@ -55,8 +56,8 @@ test('the fields come in one order and none is there without a value', () => {
 test('there is nothing to show without an item or for an unknown output', () => {
   expect(show(notice('a'), 'gone')).toBeNull()
   openProgram({ program: [], currentIndex: -1 })
-  expect(held().getProjectionDataForProfile(DEFAULT_OUTPUT)).toBeNull()
-  expect(held().getCurrentProjectionData()).toBeNull()
+  expect(pageOn(DEFAULT_OUTPUT)).toBeNull()
+  expect(pageOn()).toBeNull()
 })
 
 test('the built-in output knows no canvas, teleprompter or override', () => {
@@ -89,7 +90,7 @@ test.each([
   expect(show(slide)?.style.text).toMatchObject({ color: 'red', fontSize: 99 })
   expect(show(slide, DEFAULT_OUTPUT)?.style.text).toMatchObject({ color: 'blue', fontSize: 48 })
   held().setActiveProfile('stage')
-  expect(held().getCurrentProjectionData()).toEqual(held().getProjectionDataForProfile('stage'))
+  expect(pageOn()).toEqual(pageOn('stage'))
 })
 
 test('each output counts its own Bible screens against the longest', () => {
@@ -145,11 +146,7 @@ test("the item's widgets come before the programme's", () => {
     program: [notice('a', { widgets: [clock('own')] })],
     globalWidgets: [clock('1'), clock('2')],
   })
-  expect(
-    held()
-      .getCurrentProjectionData()
-      ?.widgets?.map((widget) => widget.id),
-  ).toEqual(['own', '1', '2'])
+  expect(pageOn()?.widgets?.map((widget) => widget.id)).toEqual(['own', '1', '2'])
 })
 
 test('the style of what is being worked on', () => {
@@ -170,7 +167,7 @@ test('the style of what is being worked on', () => {
 
 test('what is typed is shown only where the outputs follow it, and no more after a cancel', () => {
   openProgram({ program: [song('a', ['x', 'y'], 1), notice('b')] })
-  const shown = () => held().getCurrentProjectionData()
+  const shown = () => pageOn()
   const before = shown()
   held().startEditing('a')
   expect(shown()).toEqual(before)

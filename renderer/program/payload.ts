@@ -47,16 +47,6 @@ export function getItemToShow(source: PayloadSource): Slide | undefined {
   return typed.type === 'lyrics' && typed.sections.length === 0 ? slide : keepShownWords(typed, slide)
 }
 
-/** What an output shows right now, or null without a current item. `outputKey` names its Bible screens. */
-export function buildProjectionData(
-  source: PayloadSource,
-  profile: ProjectionProfile | null,
-  outputKey: string,
-): ProjectionData | null {
-  const slide = getItemToShow(source)
-  return slide ? buildPage(slide, source, profile, outputKey) : null
-}
-
 export function buildPage(
   slide: Slide,
   { defaultStyle, globalWidgets, widgetStates }: Looks,

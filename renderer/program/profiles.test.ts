@@ -49,7 +49,7 @@ describe('what an output lays over the programme', () => {
     ['clearing an item clears all of it', (store) => store.clearProfileSlideOverride('p', 'a'), size(1)],
     [
       'a section style goes, the item record stays',
-      (store) => store.clearProfileSectionOverride('p', 'a', 0),
+      (store) => store.setProfileSectionOverride('p', 'a', 0),
       { ...size(1), slideOverrides: { a: size(2) } },
     ],
     [
@@ -61,11 +61,11 @@ describe('what an output lays over the programme', () => {
       'the record stays also when that was all it had',
       (store) => {
         store.setProfileSectionOverride('p', 'b', 4, size(5))
-        store.clearProfileSectionOverride('p', 'b', 4)
+        store.setProfileSectionOverride('p', 'b', 4)
       },
       { ...full, slideOverrides: { ...full.slideOverrides, b: {} } },
     ],
-    ['nothing to clear', (store) => store.clearProfileSectionOverride('p', 'b', 4), full],
+    ['nothing to clear', (store) => store.setProfileSectionOverride('p', 'b', 4), full],
     [
       'the general style goes, the items stay',
       (store) => store.clearProfileStyleOverrides('p'),
@@ -109,13 +109,6 @@ test('outputs are copied, moved and removed', () => {
   store.reorderProfiles(0, 9)
   store.reorderProfiles(0, 2)
   expect(held().profiles.map((profile) => profile.name)).toEqual(['Main (副本)', 'stage', 'Main'])
-  store.updateTeleprompterConfig('hall', { enabled: true })
-  expect(held().profiles[2].teleprompterConfig).toEqual({
-    enabled: true,
-    previewLines: 2,
-    previewOpacity: 50,
-    separator: '─── 下一段 ───',
-  })
   store.removeProfile('hall')
   expect([held().activeProfileId, held().displayAssignments]).toEqual([null, { hall: 7 }])
 })

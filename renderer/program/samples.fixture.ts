@@ -1,15 +1,18 @@
-import type {
-  AnnouncementSlide,
-  BibleFrameState,
-  BiblePassage,
-  BibleSlide,
-  DocumentSlide,
-  LyricsSlide,
-  ProjectionProfile,
-  SermonProjectionSlide,
-  SermonSlide,
-  VideoSlide,
+import {
+  type AnnouncementSlide,
+  type BibleFrameState,
+  type BiblePassage,
+  type BibleSlide,
+  DEFAULT_OUTPUT,
+  type DocumentSlide,
+  type LyricsSlide,
+  type ProjectionProfile,
+  type SermonProjectionSlide,
+  type SermonSlide,
+  type VideoPlaybackState,
+  type VideoSlide,
 } from '../../bridge/records/program'
+import { buildHallPage, hallAt } from './hall'
 import { DEFAULT_VIDEO_PLAYBACK_STATE, generateId } from './records'
 import type { ProgramState } from './state'
 import { useProgramStore } from './store'
@@ -111,3 +114,20 @@ export function openProgram(fields: Partial<ProgramState>) {
 }
 
 export const held = () => useProgramStore.getState()
+
+/** The page of an output, as people would see it if the chosen item came to the wall now. */
+export const pageOn = (outputId = held().activeProfileId ?? DEFAULT_OUTPUT) =>
+  buildHallPage(hallAt(held()), outputId, held())
+
+export function steer(id: string, wish: Partial<VideoPlaybackState>): void {
+  const { mark, program, steerFilm } = held()
+  steerFilm(mark, program.find((slide) => slide.id === id) as VideoSlide, wish)
+}
+
+/** What the window for writing does to a page. */
+export function togglePage(id: string, index: number): void {
+  const { program, updateSlide } = held()
+  const { projectionSlides } = program.find((slide) => slide.id === id) as SermonSlide
+  const page = projectionSlides[index]
+  updateSlide(id, { projectionSlides: projectionSlides.with(index, { ...page, hidden: !page.hidden }) })
+}

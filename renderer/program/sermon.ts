@@ -38,8 +38,7 @@ export function getSermonRevealCountClamped(
   return clamp(getSermonRevealCount(slide, pageIndex) ?? 0, 0, itemCount)
 }
 
-export function revealPoints(slide: SermonSlide, pageIndex: number, count: number): SermonSlide {
-  const revealed = clamp(count, 0, slide.projectionSlides[pageIndex]?.items?.length ?? 0)
+function revealPoints(slide: SermonSlide, pageIndex: number, revealed: number): SermonSlide {
   if (slide._revealedCountByProjection?.[pageIndex] === revealed) return slide
   return {
     ...slide,
@@ -106,10 +105,6 @@ export function stepSermon(slide: SermonSlide, direction: 1 | -1): SermonSlide |
   if (points > 0 && revealed >= 0 && revealed <= points) return revealPoints(slide, current, revealed)
   const target = findVisible(pages, current, direction)
   return target < 0 ? undefined : showSermonPage(slide, target)
-}
-
-export function togglePageHidden(slide: SermonSlide, pageIndex: number): SermonSlide {
-  return changePages(slide, [pageIndex], (page) => ({ ...page, hidden: !page.hidden }))
 }
 
 export function stylePages(

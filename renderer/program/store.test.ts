@@ -11,6 +11,7 @@ import {
   screens,
   sermon,
   song,
+  steer,
   video,
 } from './samples.fixture'
 import { useProgramStore } from './store'
@@ -220,14 +221,10 @@ test('the parts of a long passage share one style', () => {
   expect(styledPages()).toEqual([1, 3, 4, 5])
 })
 
-test('video settings stay within what a player can do', () => {
-  const { videoSeek, videoSetVolume, videoSetPlaybackRate, getVideoState } = openProgram({
-    program: [video('v')],
-  })
-  videoSeek('v', -3)
-  videoSetVolume('v', 7)
-  videoSetPlaybackRate('v', 4)
-  expect(getVideoState('v')).toMatchObject({ currentTime: 0, volume: 1, playbackRate: 2 })
+test('a film that is steered is nobody’s unsaved work', () => {
+  openProgram({ program: [video('v')] })
+  steer('v', { currentTime: 3, volume: 0.5 })
+  expect(held().program[0]).toMatchObject({ playbackState: { currentTime: 3, volume: 0.5 } })
   expect(held().isDirty).toBe(false)
 })
 

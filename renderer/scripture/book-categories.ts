@@ -12,9 +12,5 @@ export const BOOK_CATEGORIES = [
   { key: 'nt-prophecy', range: [66, 66], color: '#ff6348' },
 ] as const
 
-const findCategory = (bookNumber: number) =>
-  BOOK_CATEGORIES.find(({ range: [first, last] }) => first <= bookNumber && bookNumber <= last)
-
-export const getBookCategory = (bookNumber: number) => findCategory(bookNumber)?.key
-
-export const getBookColor = (bookNumber: number) => findCategory(bookNumber)?.color
+export const getBookColor = (bookNumber: number) =>
+  BOOK_CATEGORIES.find(({ range: [first, last] }) => first <= bookNumber && bookNumber <= last)?.color

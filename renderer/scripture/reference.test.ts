@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { formatVerseRange, parseMultipleReferences, parseReference } from './reference'
+import { formatVerseRange, parseReference, splitReferences } from './reference'
 
 const book = (BookNumber: number, BookName: string, BookAbbName: string, ChapterCount: number) => ({
   BookNumber,
@@ -60,5 +60,6 @@ test.each([
   ['\r\n约 3:16\r\n 没有这卷书 1:1 \n\n太 2', ['约翰福音 3:16', '马太福音 2']],
   ['；\n', []],
 ])('a list of references: %j', (input, references) => {
-  expect(parseMultipleReferences(input, books).map(({ reference }) => reference)).toEqual(references)
+  const found = splitReferences(input).map((piece) => parseReference(piece, books)?.reference)
+  expect(found.filter(Boolean)).toEqual(references)
 })

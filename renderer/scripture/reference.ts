@@ -40,11 +40,6 @@ export function splitReferences(input: string): string[] {
   return input.split(/[\r\n;；]/).filter((piece) => piece.trim())
 }
 
-/** Reads several references; commas part the verses of one. Pieces that name no passage are left out. */
-export function parseMultipleReferences(input: string, books: readonly BibleBook[]): ParsedReference[] {
-  return splitReferences(input).flatMap((piece) => parseReference(piece, books) ?? [])
-}
-
 function createReference(
   book: BibleBook | null,
   chapter: number,

@@ -3,7 +3,7 @@ import { afterEach, expect, test, vi } from 'vitest'
 import type { CloudProgramPayload } from '../../../bridge/records'
 import type { ProgramDocument, SermonSlide, VideoPlaybackState } from '../../../bridge/records/program'
 import { useCloudFileStore } from '../../cloud/cloud-file'
-import { held, notice, openProgram, sermon, video } from '../../program/samples.fixture'
+import { held, notice, openProgram, sermon, steer, video } from '../../program/samples.fixture'
 import { performRedo, performUndo } from '../../program/undo'
 import { closeEditor, press, show } from '../../ui/form.fixture'
 import { beginSave, saveNextVersion } from '../cloud/save-to-cloud'
@@ -138,7 +138,7 @@ const clock = { id: 'w', type: 'clock', position: 'center', format: '24h', showS
 
 test.each<[name: string, change: () => void, isMissed: boolean]>([
   ['a film turned down in its form', () => held().updateSlide('v', play({ volume: 0.3 })), true],
-  ['a film turned down in the service', () => held().videoSetVolume('v', 0.3), false],
+  ['a film turned down in the service', () => steer('v', { volume: 0.3 }), false],
   ['a film that has run', () => held().updateSlide('v', play({ currentTime: 9, duration: 60 })), false],
   ['a clock on an empty place', () => held().updateSlide('s', { widgets: [clock] }), true],
   ['a look at an empty place', () => held().updateSlide('s', { manuscript: '---\n---\n' }), false],
@@ -169,7 +169,7 @@ test.each<[name: string, change: () => void, isMissed: boolean]>([
 test('whoever turns a film down in the service has nothing more to save than before', () => {
   openProgram({ program: [notice('a'), video('v')], currentFilePath: '/a.qz' })
   held().renameSlide('a', 'Tea')
-  held().videoSetVolume('v', 0.3)
+  steer('v', { volume: 0.3 })
   performUndo()
   expect(isMissed()).toBe(false)
 })

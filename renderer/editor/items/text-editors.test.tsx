@@ -2,7 +2,7 @@
 import { act } from 'react'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { AnnouncementSlide, LyricsSlide } from '../../../bridge/records/program'
-import { held, notice, openProgram, song } from '../../program/samples.fixture'
+import { held, notice, openProgram, pageOn, song } from '../../program/samples.fixture'
 import { useProgramStore } from '../../program/store'
 import i18n from '../../texts'
 import { button, closeEditor, field, press, show, type } from '../../ui/form.fixture'
@@ -79,7 +79,7 @@ test('an edit is live, survives a reset, and leaves nothing when it is cancelled
 
 test('what was left in a form is seen by nobody who watches before the typing goes on', async () => {
   openProgram({ program: [notice('a')], isProjecting: true, isFollowed: true })
-  const seen = () => held().getCurrentProjectionData()?.title
+  const seen = () => pageOn()?.title
   await show(<Notices />)
   await act(async () => held().startEditing('a'))
   await type('Title', 'Te')

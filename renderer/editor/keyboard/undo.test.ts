@@ -1,20 +1,29 @@
 import { expect, test } from 'vitest'
-import { bible, deck, held, openProgram, screens, sermon, song, video } from '../../program/samples.fixture'
+import {
+  bible,
+  deck,
+  held,
+  openProgram,
+  screens,
+  sermon,
+  song,
+  steer,
+  video,
+} from '../../program/samples.fixture'
 import { useProgramStore } from '../../program/store'
 import { performRedo, performUndo } from '../../program/undo'
 
 test('taking back an edit leaves the service where it stands', () => {
   const points = { projectionType: 'points', items: ['a', 'b'] } as const
   const store = openProgram({
-    program: [song('a', ['1', '2', '3']), deck('d', 3), video('v'), sermon('s', [points]), bible('b')],
+    program: [song('a', ['1', '2', '3']), deck('d', 3, 1), video('v'), sermon('s', [points]), bible('b')],
   })
   store.initBibleFrames('b', 'x', screens(3).frames)
   for (const id of ['a', 'd', 'v', 's', 'b']) store.renameSlide(id, 'New')
   store.moveSlide(0, 4)
 
   store.setCurrentSection('a', 2)
-  store.setCurrentPPTPage('d', 1)
-  store.videoUpdateState('v', { currentTime: 7, isPlaying: true })
+  steer('v', { currentTime: 7, isPlaying: true })
   store.setBibleFrame('b', 'x', 2)
   store.setCurrentIndex(4)
   const place = () => {

@@ -1,4 +1,3 @@
-import type { HintKey } from '../../../bridge/records/settings'
 import { useSettingsStore } from '../../settings/store/settings'
 
 /** The first-run guidance as the editor's screens read and change it. */
@@ -9,15 +8,13 @@ export function useOnboarding() {
     completeOnboarding,
     resetOnboarding,
     setPrimaryUseCase,
-    dismissHint,
   } = useSettingsStore.getState()
-  const { completed, step, hints } = onboarding
+  const { completed, step } = onboarding
 
   return {
     onboarding,
     shouldShowWelcome: !completed && step === 0,
     shouldShowTour: !completed && step > 0,
-    shouldShowHint: (key: HintKey) => completed && !hints[key],
     currentStep: step,
     setStep,
     advanceStep: () => setStep(useSettingsStore.getState().preferences.onboarding.step + 1),
@@ -25,6 +22,5 @@ export function useOnboarding() {
     skipOnboarding: completeOnboarding,
     resetOnboarding,
     setPrimaryUseCase,
-    dismissHint,
   }
 }

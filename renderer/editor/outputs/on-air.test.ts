@@ -13,6 +13,7 @@ import {
   screens,
   sermon,
   song,
+  togglePage,
 } from '../../program/samples.fixture'
 import { parseLyricsToSections } from '../../program/sections'
 import type { ProgramState } from '../../program/state'
@@ -210,10 +211,8 @@ describe('the hall stays where the service stands', () => {
     held().updateSlideStyle('p', { text: { fontSize: 99 } })
     const [passage] = psalm.passages
     const verses = passage.verses.with(0, { ...passage.verses[0], Scripture: 'corrected' })
-    const correct = (now: typeof verses) => () => {
+    const correct = (now: typeof verses) => () =>
       held().updateSlide('p', { passages: [{ ...passage, verses: now }] })
-      held().markBibleFramesDirty('p', DEFAULT_OUTPUT)
-    }
     const partInto = (frames: readonly BibleFrame[]) => () =>
       held().initBibleFrames('p', DEFAULT_OUTPUT, frames)
     projectSlide.mockClear()
@@ -464,7 +463,7 @@ describe('the hall stays where the service stands', () => {
       await shownAfter(projectCurrent)
       expect((await shownAfter(turn)).at(-1)).toBe('private')
       await clearAll()
-      held().toggleSermonSlideHidden('s', 1)
+      togglePage('s', 1)
       held().setCurrentIndex(1)
       held().setCurrentIndex(0)
       expect((await shownAfter(show)).at(-1)).toBe('two')
@@ -499,7 +498,7 @@ test('the looks of a sermon’s page are tried without the hall, too', async () 
   openProgram({ program: [sermon('s', [page])] })
   await shownAfter(projectCurrent)
   vi.clearAllMocks()
-  expect(await shownAfter(() => held().updateSermonProjectionStyle('s', 0, red))).toEqual([])
+  expect(await shownAfter(() => held().updateSermonProjectionStyleGroup('s', 0, red))).toEqual([])
   const correct = () =>
     held().updateSlide('s', { projectionSlides: [{ ...page, style: red, content: 'Life' }] })
   expect(await shownAfter(correct)).toEqual(['Life'])

@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { VideoSlide } from '../../../bridge/records/program'
 import { findFilm, readFilm } from '../../program/film'
-import { held, notice, openProgram, song, video } from '../../program/samples.fixture'
+import { held, notice, openProgram, song, steer, video } from '../../program/samples.fixture'
 import { countUnseen } from '../../slides'
 import { keepOutputsInPlace } from '../outputs/keep-in-place'
 import { projectCurrent } from '../outputs/on-air'
@@ -67,7 +67,7 @@ test.each<[string, () => Promise<unknown>]>([
     async () => {
       await opens(true)
       await show(1)
-      held().videoPlay('film')
+      steer('film', { isPlaying: true })
       await vi.advanceTimersByTimeAsync(10_000)
       await show(2)
       await opens(false)
@@ -78,7 +78,7 @@ test.each<[string, () => Promise<unknown>]>([
     async () => {
       await opens(true)
       await show(1)
-      held().videoPlay('film')
+      steer('film', { isPlaying: true })
       await vi.advanceTimersByTimeAsync(10_000)
       await opens(false)
     },
@@ -86,9 +86,9 @@ test.each<[string, () => Promise<unknown>]>([
   [
     'without any screen',
     async () => {
-      held().videoPlay('film')
+      steer('film', { isPlaying: true })
       await vi.advanceTimersByTimeAsync(10_000)
-      held().videoPause('film')
+      steer('film', { isPlaying: false })
     },
   ],
 ])('what was tried %s waits at its beginning in the service', async (_name, tryThem) => {
@@ -105,7 +105,7 @@ test.each<[string, () => Promise<unknown>]>([
 test('a service that begins from the start finds its film at the beginning, also the one that runs', async () => {
   await opens(true)
   await show(1)
-  held().videoPlay('film')
+  steer('film', { isPlaying: true })
   await vi.advanceTimersByTimeAsync(10_000)
   held().resetToStart()
   expect(film()).toEqual([false, 0])
@@ -115,7 +115,7 @@ test('a film that people have before them outlives a slip of the hand, and one t
   await opens(true)
   startCountdowns()
   await show(1)
-  held().videoPlay('film')
+  steer('film', { isPlaying: true })
   await vi.advanceTimersByTimeAsync(10_000)
   await show(2)
   await vi.advanceTimersByTimeAsync(10_000)

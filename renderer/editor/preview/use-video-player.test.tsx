@@ -6,7 +6,7 @@ import type { ProjectionData } from '../../../bridge/records'
 import type { VideoSlide } from '../../../bridge/records/program'
 import { findFilm, packFilms, readFilm, unpackFilms } from '../../program/film'
 import { DEFAULT_VIDEO_PLAYBACK_STATE } from '../../program/records'
-import { video as film, held, openProgram } from '../../program/samples.fixture'
+import { video as film, held, openProgram, steer } from '../../program/samples.fixture'
 import { useProgramStore } from '../../program/store'
 import { takeUnsavedWork } from '../files/left-work'
 import { readWorkingCopy } from '../files/unsaved-work'
@@ -59,8 +59,8 @@ test('the screens don’t wait where a film was paused another time: it begins a
 })
 
 test('when the editor’s page has crashed, a paused film stays where it is', () => {
-  const { mark, videoSeek } = openProgram({ program: [film('c')] })
-  videoSeek('c', 55)
+  const { mark } = openProgram({ program: [film('c')] })
+  steer('c', { currentTime: 55 })
   const films = packFilms(held().films, null, performance.now())
   openProgram({ mark, program: [film('c')], films: unpackFilms({ films }, performance.now()) })
   const { video, close } = openPreview()

@@ -11,7 +11,7 @@ import type {
 } from '../../../bridge/records'
 import type { ProgramDocument, SermonProjectionSlide, SermonSlide } from '../../../bridge/records/program'
 import { generateStableSlideId } from '../../manuscript/projection-slides'
-import { held, openProgram, output, sermon, song } from '../../program/samples.fixture'
+import { held, openProgram, output, sermon, song, togglePage } from '../../program/samples.fixture'
 import { useProgramStore } from '../../program/store'
 import { DEFAULT_STYLE } from '../../program/style'
 import { performRedo, performUndo } from '../../program/undo'
@@ -120,9 +120,9 @@ test('the window hears what the operator does to its item, and nothing that it h
       projectionSlides: [page('一', 0), page('二', 12), page('三', 20, { hidden: true })],
     }),
   )
-  held().updateSermonProjectionStyle('a', 1, red)
+  held().updateSermonProjectionStyleGroup('a', 1, red)
   expect(told).toEqual([])
-  held().toggleSermonSlideHidden('a', 1)
+  togglePage('a', 1)
   expect(told.pop()).toMatchObject({ slideId: 'a', isInProgram: true, toggled: [page('二', 12).id] })
   performUndo()
   expect(told.pop()).toMatchObject({ isInProgram: true, toggled: [page('二', 12).id] })
@@ -139,7 +139,7 @@ test('deleted while it is written, an item comes back to its place, as it was', 
   openProgram({ program: [song('b', ['1']), item as SermonSlide, song('c', ['1'])] })
   useProgramStore.temporal.getState().clear()
   await openSermonWindow(item as SermonSlide)
-  held().toggleSermonSlideHidden('a', 1)
+  togglePage('a', 1)
   held().removeSlide('a')
   const written = payload({ slideId: 'a', title: '讲章', manuscriptMeta: null, manuscript: '新' })
   await save({ ...written, projectionSlides: [page('一', 0), page('二', 12)] })
@@ -170,8 +170,8 @@ test('pages keep what was set on them here, wherever they are now', async () => 
   }
   openProgram({ program: [item], profiles: [output] })
   await openSermonWindow(item)
-  held().updateSermonProjectionStyle('a', 1, red)
-  held().toggleSermonSlideHidden('a', 1)
+  held().updateSermonProjectionStyleGroup('a', 1, red)
+  togglePage('a', 1)
 
   // Written meanwhile: a page before them, another word in the second; the third was hidden there, and one has gone.
   const written = [page('零', 0), page('二', 12), page('三', 25, { hidden: true })]
@@ -393,7 +393,7 @@ test('notes come into the programme when they are shown, and leave it when nobod
   expect(await pages(note(true))).toEqual(['光', '讲章正文'])
   expect(await pages(note(false))).toEqual(['光', '印象', '讲章正文'])
   const [{ id }] = held().program
-  held().updateSermonProjectionStyle(id, 1, red)
+  held().updateSermonProjectionStyleGroup(id, 1, red)
   held().setSermonProjectionIndex(id, 1)
   // It is on the wall, and goes with the next page.
   expect(await pages(note(true))).toEqual(['光', '印象', '讲章正文'])
@@ -466,7 +466,7 @@ test('the looks of a page come back with its text, also those of single outputs'
   const item = { ...sermon('a', []), projectionSlides: [page('一', 0), page('二', 9)] } as SermonSlide
   const hall = { id: 'hall', name: 'Hall', canvasWidth: 1920, canvasHeight: 1080 }
   openProgram({ program: [item], profiles: [hall] })
-  held().updateSermonProjectionStyle('a', 1, red)
+  held().updateSermonProjectionStyleGroup('a', 1, red)
   held().setProfileSectionOverride('hall', 'a', 1, blue)
   await save(payload({ slideId: 'a', projectionSlides: [page('一', 0)] }))
   await save(payload({ slideId: 'a', projectionSlides: [page('二', 0), page('一', 9)] }))
@@ -580,7 +580,7 @@ describe('next week, another sermon in its place', () => {
     await openSermonWindow(preached)
     const half = LIGHT.replace('整栋楼的人都走到走廊里来', '每个人都在等一个名字')
     await write(half, hope)
-    held().updateSermonProjectionStyle('a', 0, blue)
+    held().updateSermonProjectionStyleGroup('a', 0, blue)
     await write(HOPE, hope)
     expect(held().program[0]).toMatchObject({ projectionSlides: [{ style: blue }, {}, {}] })
   })

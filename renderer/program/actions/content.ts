@@ -9,12 +9,12 @@ import type {
 import type { ProgramMark } from '../../../bridge/records/program-mark'
 import type { PartialSlideStyle } from '../../../bridge/records/style'
 import { noteFilms, steerFilm } from '../film'
-import { changeSlideOf, followMove, isSlideOf } from '../items'
+import { changeSlideOf, followMove } from '../items'
 import { keepShownWords } from '../keep-place'
-import { clamp, mapList } from '../plain-data'
+import { mapList } from '../plain-data'
 import { copySectionOverride, moveSectionOverrides } from '../profiles'
 import { changeSection, deleteSection, duplicateSection, labelSection, moveSection } from '../sections'
-import { getLinkedSermonVerseSplitIndexes, stylePages, togglePageHidden } from '../sermon'
+import { getLinkedSermonVerseSplitIndexes, stylePages } from '../sermon'
 import type { Access, ProgramState } from '../state'
 
 /** What is inside the items: lyrics sections, sermon pages, and the video that the operator steers. */
@@ -48,11 +48,6 @@ export const createContentActions = ({ get, change, edit }: Access) => {
 
   const steer = (mark: ProgramMark, film: VideoSlide, wish: Partial<VideoPlaybackState>) =>
     changeFilms(({ films }, now) => steerFilm(films, mark, film, wish, now))
-
-  const steerVideo = (id: string, wish: Partial<VideoPlaybackState>) => {
-    const slide = get().program.find((candidate) => candidate.id === id)
-    if (isSlideOf(slide, 'video')) steer(get().mark, slide, wish)
-  }
 
   return {
     updateSectionStyle(id: string, index: number, style?: PartialSlideStyle | null): void {
@@ -94,14 +89,6 @@ export const createContentActions = ({ get, change, edit }: Access) => {
       )
     },
 
-    toggleSermonSlideHidden(id: string, pageIndex: number): void {
-      editSermon(id, (slide) => togglePageHidden(slide, pageIndex))
-    },
-
-    updateSermonProjectionStyle(id: string, pageIndex: number, style?: PartialSlideStyle): void {
-      editSermon(id, (slide) => stylePages(slide, [pageIndex], style))
-    },
-
     /** Styles a page and, when it is part of a long passage, all its parts. */
     updateSermonProjectionStyleGroup(id: string, pageIndex: number, style?: PartialSlideStyle): void {
       editSermon(id, (slide) => stylePages(slide, getLinkedSermonVerseSplitIndexes(slide, pageIndex), style))
@@ -111,19 +98,5 @@ export const createContentActions = ({ get, change, edit }: Access) => {
     steerFilm: steer,
     /** For whoever saves the programme, or finds it after the power has gone. */
     noteFilms: (): void => changeFilms(({ films }) => films),
-
-    videoPlay: (id: string): void => steerVideo(id, { isPlaying: true }),
-    videoPause: (id: string): void => steerVideo(id, { isPlaying: false }),
-    videoSeek: (id: string, seconds: number): void => steerVideo(id, { currentTime: Math.max(0, seconds) }),
-    videoSetVolume: (id: string, volume: number): void => steerVideo(id, { volume: clamp(volume, 0, 1) }),
-    videoSetMuted: (id: string, muted: boolean): void => steerVideo(id, { muted }),
-    videoSetPlaybackRate: (id: string, rate: number): void =>
-      steerVideo(id, { playbackRate: clamp(rate, 0.5, 2) }),
-    videoUpdateState: (id: string, fields: Partial<VideoPlaybackState>): void => steerVideo(id, fields),
-
-    getVideoState(id: string): VideoPlaybackState | null {
-      const slide = get().program.find((candidate) => candidate.id === id)
-      return isSlideOf(slide, 'video') ? slide.playbackState : null
-    },
   }
 }

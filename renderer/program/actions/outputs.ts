@@ -1,13 +1,8 @@
-import type {
-  ProjectionProfile,
-  SlideOverride,
-  StyleOverrides,
-  TeleprompterConfig,
-} from '../../../bridge/records/program'
+import type { ProjectionProfile, SlideOverride, StyleOverrides } from '../../../bridge/records/program'
 import type { PartialSlideStyle, StylePart } from '../../../bridge/records/style'
 import { getCanvasSize } from '../canvas'
 import { changeSlide, moveInList } from '../items'
-import { amend, layOver, withoutMissing } from '../plain-data'
+import { amend, withoutMissing } from '../plain-data'
 import {
   changeProfile,
   clearSlideOverride,
@@ -23,7 +18,6 @@ import {
 } from '../profiles'
 import { generateId } from '../records'
 import type { Access } from '../state'
-import { DEFAULT_TELEPROMPTER_CONFIG } from '../style'
 
 /** The outputs beside the built-in one: their canvas, their looks and the displays they open on. */
 export const createOutputActions = ({ get, change, edit }: Access) => {
@@ -75,13 +69,6 @@ export const createOutputActions = ({ get, change, edit }: Access) => {
 
     setActiveProfile: (activeProfileId: string | null): void => change(() => ({ activeProfileId })),
 
-    updateTeleprompterConfig(id: string, fields: Partial<TeleprompterConfig>): void {
-      editProfile(id, (profile) => ({
-        ...profile,
-        teleprompterConfig: layOver(profile.teleprompterConfig ?? DEFAULT_TELEPROMPTER_CONFIG, fields),
-      }))
-    },
-
     updateProfileStyleOverrides(id: string, overrides?: StyleOverrides | null): void {
       editProfile(id, (profile) => replaceStyleOverrides(profile, overrides ?? undefined))
     },
@@ -125,13 +112,6 @@ export const createOutputActions = ({ get, change, edit }: Access) => {
       editProfile(id, (profile) => setSectionOverride(profile, slideId, index, style ?? undefined))
     },
 
-    clearProfileSectionOverride(id: string, slideId: string, index: number): void {
-      editProfile(id, (profile) => setSectionOverride(profile, slideId, index))
-    },
-
-    hasProfileSectionOverride: (id: string, slideId: string, index: number): boolean =>
-      findOverride(id, slideId)?.sectionOverrides?.[index] !== undefined,
-
     /** Resets parts of the item's own style, which all outputs share. */
     resetSlideStyleParts(slideId: string, parts: readonly StylePart[]): void {
       edit(({ program }) => ({
@@ -148,10 +128,6 @@ export const createOutputActions = ({ get, change, edit }: Access) => {
           [outputKey]: (displayId ?? undefined) as number,
         }),
       }))
-    },
-
-    setDisplayAssignments(displayAssignments: Readonly<Record<string, number>>): void {
-      edit(() => ({ displayAssignments }))
     },
   }
 }

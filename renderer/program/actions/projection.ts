@@ -1,7 +1,6 @@
-import type { ProjectionData } from '../../../bridge/records/payload'
-import { DEFAULT_OUTPUT, type ProjectionProfile, type Slide } from '../../../bridge/records/program'
+import type { ProjectionProfile, Slide } from '../../../bridge/records/program'
 import type { PartialSlideStyle, SlideStyle } from '../../../bridge/records/style'
-import { buildProjectionData, getSlideStyle } from '../payload'
+import { getSlideStyle } from '../payload'
 import { rememberLast } from '../plain-data'
 import { getSlideOverride } from '../profiles'
 import { getSectionStyle } from '../sections'
@@ -46,18 +45,6 @@ export const createProjectionQueries = ({ get }: Access) => {
       if (override) return override
       if (slide.type === 'lyrics') return getSectionStyle(slide.sections[index] ?? '')
       return slide.type === 'sermon' ? slide.projectionSlides[index]?.style : undefined
-    },
-
-    /** What one output shows: null without a current item, or for an output that doesn't exist. */
-    getProjectionDataForProfile(profileId: string): ProjectionData | null {
-      const profile = findProfile(profileId)
-      if (!profile && profileId !== DEFAULT_OUTPUT) return null
-      return buildProjectionData(get(), profile, profileId)
-    },
-
-    /** What the output shows that the operator works in. */
-    getCurrentProjectionData(): ProjectionData | null {
-      return buildProjectionData(get(), getActiveProfile(), get().activeProfileId ?? DEFAULT_OUTPUT)
     },
   }
 }

@@ -21,7 +21,7 @@ const update = (widgets: WidgetList, id: string, fields: WidgetChanges): WidgetL
 const remove = (widgets: WidgetList, id: string): WidgetList => widgets.filter((widget) => widget.id !== id)
 
 /** The overlays of single items and of the whole programme. */
-export const createWidgetActions = ({ get, change, edit }: Access) => {
+export const createWidgetActions = ({ change, edit }: Access) => {
   const editSlideWidgets = (slideId: string, change: (widgets: WidgetList) => WidgetList) =>
     edit(({ program }) => ({
       program: changeSlide(program, slideId, (slide): Slide => {
@@ -63,7 +63,5 @@ export const createWidgetActions = ({ get, change, edit }: Access) => {
         hall: hall?.mark === mark ? { ...hall, widgetStates: { ...hall.widgetStates, [id]: state } } : hall,
       }))
     },
-
-    getWidgetState: (id: string): WidgetRuntimeState | undefined => get().widgetStates[id],
   }
 }

@@ -168,8 +168,6 @@ export const createWorkspaceActions = ({ get, change }: Access) => {
     startDesigningSection: (index: number): void => change(() => ({ designingSectionIndex: index })),
     stopDesigningSection: (): void => change(() => ({ designingSectionIndex: null })),
 
-    setOverviewMode: (overviewMode: boolean): void => change(() => ({ overviewMode })),
-
     /** Leaving the overview without having picked an item returns to the one before. */
     toggleOverviewMode(): void {
       change((state) => {

@@ -289,8 +289,6 @@ const assistant: AIRole = {
 /** In the order of the selector. */
 export const AI_ROLES: readonly AIRole[] = [companion, advisor, devotional, assistant]
 
-export const DEFAULT_ROLE_ID: AIRoleId = 'companion'
-
 export const getAIRole = (roleId: string | undefined): AIRole =>
   AI_ROLES.find(({ id }) => id === roleId) ?? companion
 

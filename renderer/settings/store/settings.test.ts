@@ -205,15 +205,16 @@ test('choosing a language switches the texts; following the system keeps the cho
 
 test('starting the guidance anew keeps dismissed hints', async () => {
   const settings = await openWindow()
-  const { dismissHint, setOnboardingStep, setPrimaryUseCase, resetOnboarding } = settings.getState()
-  dismissHint('songSearch')
+  const { preferences, setOnboardingStep, setPrimaryUseCase, resetOnboarding } = settings.getState()
+  const hints = { ...DEFAULT_PREFERENCES.onboarding.hints, songSearch: true }
+  settings.setState({ preferences: { ...preferences, onboarding: { ...preferences.onboarding, hints } } })
   setOnboardingStep(4)
   setPrimaryUseCase('blank')
   resetOnboarding()
   expect(storedState().preferences.onboarding).toEqual({
     completed: false,
     step: 0,
-    hints: { ...DEFAULT_PREFERENCES.onboarding.hints, songSearch: true },
+    hints,
     isWished: true,
   })
 })

@@ -4,7 +4,6 @@ import type {
   AIFeatureBinding,
   AIProviderConfig,
   AppearancePreferences,
-  HintKey,
   OnboardingState,
   Preferences,
   ProxyPreferences,
@@ -54,7 +53,6 @@ interface SettingsActions {
   /** starts the guidance anew; dismissed hints stay dismissed */
   resetOnboarding(): void
   setPrimaryUseCase(useCase: string): void
-  dismissHint(key: HintKey): void
 
   setSettingsOpen(open: boolean): void
   setActiveTab(tab: SettingsTab): void
@@ -124,7 +122,6 @@ export const useSettingsStore = create<SettingsState & SettingsActions>()((set) 
         onboarding: { ...DEFAULT_ONBOARDING, hints: onboarding.hints, isWished: true },
       })),
     setPrimaryUseCase: (primaryUseCase) => updateOnboarding(() => ({ primaryUseCase })),
-    dismissHint: (key) => updateOnboarding(({ hints }) => ({ hints: { ...hints, [key]: true } })),
 
     setSettingsOpen: (settingsOpen) => set({ settingsOpen }),
     setActiveTab: (activeTab) => set({ activeTab }),

@@ -69,14 +69,6 @@ export function getUploadCancelActionLabel(status: string | undefined): string {
   return i18n.t(`common:${cancelLabels[shown] ?? 'cancel'}`)
 }
 
-/** Why an upload can't be cancelled now; undefined when it can. */
-export function getUploadCancelBlockedMessage(status: string | undefined): string | undefined {
-  if (status === 'preparing') return i18n.t('common:saveToCloud.preparingCannotCancel')
-  return normalizeUploadDisplayStatus(status) === 'confirming'
-    ? i18n.t('common:saveToCloud.confirmingCannotCancel')
-    : undefined
-}
-
 export const getUploadRemovalDescription = (status: string | undefined) =>
   i18n.t(
     normalizeUploadDisplayStatus(status) === 'uploading'

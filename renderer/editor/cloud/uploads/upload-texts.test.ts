@@ -3,12 +3,7 @@ import { type Said, say } from '../../../../bridge/say'
 import i18n from '../../../texts'
 import { buildUserFacingUploadErrorText, getUploadErrorAction } from './error-texts'
 import { buildUploadDebugText, progressToLocalUploadRecord, taskToLocalUploadRecord } from './local-upload'
-import {
-  getUploadCancelActionLabel,
-  getUploadCancelBlockedMessage,
-  getUploadStatusDescription,
-  getUploadStatusLabel,
-} from './status-texts'
+import { getUploadCancelActionLabel, getUploadStatusDescription, getUploadStatusLabel } from './status-texts'
 
 test.each([
   [
@@ -54,15 +49,14 @@ test('an error that nobody knows is shown once, with what can be done', () => {
 })
 
 test.each([
-  ['done', '确认中', '确认中', '正在确认版本信息，暂不可取消'],
-  ['error', '失败', '删除任务', undefined],
-  ['uploading', '上传中', '取消上传', undefined],
-  ['preparing', '失败', '取消', '正在准备上传，暂不可取消'],
-  [undefined, '失败', '取消', undefined],
-])('the state "%s" is called %s', (status, label, cancel, blocked) => {
+  ['done', '确认中', '确认中'],
+  ['error', '失败', '删除任务'],
+  ['uploading', '上传中', '取消上传'],
+  ['preparing', '失败', '取消'],
+  [undefined, '失败', '取消'],
+])('the state "%s" is called %s', (status, label, cancel) => {
   expect(getUploadStatusLabel(status)).toBe(label)
   expect(getUploadCancelActionLabel(status)).toBe(cancel)
-  expect(getUploadCancelBlockedMessage(status)).toBe(blocked)
 })
 
 const task = {
