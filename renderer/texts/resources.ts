@@ -30,10 +30,7 @@ const en: typeof zh = {
   onboarding: enOnboarding,
 }
 
-/**
- * Traditional Chinese has no texts of its own: it is converted from "zh" at each look-up. Some texts are shown nowhere:
- * the list is a whole that translators work on, and what a later window says stands in it already.
- */
+/** Traditional Chinese has no texts of its own: it is converted from "zh" at each look-up. */
 export const resources = { zh, en }
 
 export type Namespace = keyof typeof zh
