@@ -45,7 +45,7 @@ export function noteChosenFiles<Paths extends readonly string[]>(paths: Paths): 
   try {
     if (paths.length > 0) writeStoredJson(listPath(), [...chosen])
   } catch (error) {
-    console.warn('选择的文件未能记录:', error)
+    console.warn('A chosen file could not be noted:', error)
   }
   return paths
 }

@@ -35,7 +35,7 @@ export async function fetchWebPicture(address: string, isAsked: boolean): Promis
     await replaceSafely(path, (file) => file.writeFile(bytes))
     return path
   } catch (error) {
-    console.warn('网络图片下载失败:', (error as Error).message)
+    console.warn('A picture could not be fetched from the web:', (error as Error).message)
     return null
   }
 }

@@ -75,7 +75,7 @@ function writeList(): void {
   try {
     writeStoredJson(listPath(), Object.fromEntries(savedFiles()))
   } catch (error) {
-    console.warn('已保存的图片未能记录:', error)
+    console.warn('Saved pictures could not be noted:', error)
   }
 }
 
@@ -144,7 +144,7 @@ async function findAgain(path: string, mark?: ProgramMark, spaceId?: string): Pr
     if (!(await extractOne(packed, target))) return undefined
   } catch (error) {
     // The programme that held it may have gone, too. The save names what it leaves out.
-    console.warn('图片未能从已保存的流程单中取回:', error)
+    console.warn('Pictures could not be fetched back from the saved programme:', error)
     return undefined
   }
   copies.set(name, target)

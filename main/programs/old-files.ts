@@ -37,7 +37,7 @@ function writeList(files: readonly string[]): void {
     writeStoredJson(list, files)
   } catch (error) {
     // A full disk must not keep anybody from opening a file. It is known until the program ends.
-    console.warn('未完整载入的文件未能记录:', error)
+    console.warn('A file that was not loaded whole could not be noted:', error)
   }
 }
 
@@ -115,7 +115,7 @@ function remember(version: string | undefined, keys: readonly string[]): void {
   try {
     writeStoredJson(versionsPath(), [...versions].slice(-MAX_REMEMBERED))
   } catch (error) {
-    console.warn('文件版本未能记录:', error)
+    console.warn('The version of a file could not be noted:', error)
   }
 }
 

@@ -69,7 +69,7 @@ export async function setAside(copy: WorkingCopy, isOffered: boolean, ownCopy?: 
       })
     })
   } catch (error) {
-    console.error('未保存内容的备份失败:', error)
+    console.error('Unsaved work could not be backed up:', error)
   }
 }
 

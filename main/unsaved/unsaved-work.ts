@@ -155,7 +155,7 @@ async function writeUnsavedWork(): Promise<void> {
     lastWriteMs = performance.now() - startedAt
     isFailureTold = false
   } catch (error) {
-    console.error('未保存内容的备份失败:', error)
+    console.error('Unsaved work could not be backed up:', error)
     if (!isFailureTold && isUnsaved(copy)) tellOfFailure(error)
   }
 }
@@ -203,7 +203,7 @@ export async function setLeftWorkAside(): Promise<void> {
       await rename(currentPath(), leftPath())
     })
   } catch (error) {
-    console.error('未保存内容的备份失败:', error)
+    console.error('Unsaved work could not be backed up:', error)
   }
 }
 
@@ -270,7 +270,7 @@ export async function settleLeftWork(isTaken: boolean): Promise<void> {
     if (screens) reopenScreens(screens)
     if (phones) {
       await resumePhoneService(phones).catch((error) => {
-        console.error('[Sync] 服务未能恢复:', error)
+        console.error('[Sync] the service did not come back:', error)
         pushToEditor('onSaveProgress', { stage: 'error', percent: 0, ...say('phones-not-back') })
       })
     }

@@ -32,7 +32,7 @@ export function createEditorWindow(): void {
 
   const crashPause = new CrashPause()
   window.webContents.on('render-process-gone', (_event, { reason, exitCode }) => {
-    console.error(`编辑器渲染进程结束，reason=${reason}，exitCode=${exitCode}`)
+    console.error(`The editor’s page has ended, reason=${reason}, exitCode=${exitCode}`)
     setTimeout(() => {
       // The browser may have come back with all its pages in the meantime.
       if (window.webContents.isCrashed()) window.webContents.reload()

@@ -38,7 +38,7 @@ export function openPageWindow(
   })
   window.loadFile(pageFile(page), { query }).catch((error) => {
     // A window may be closed while it loads.
-    if (!window.isDestroyed()) console.error(`页面加载失败 [${page}]:`, error)
+    if (!window.isDestroyed()) console.error(`A page could not be loaded [${page}]:`, error)
   })
   return window
 }

@@ -98,7 +98,7 @@ export function createSermonWindow(slideData: SermonWindowData): void {
     fillOnceLoaded()
   })
   window.webContents.on('render-process-gone', (_event, { reason }) => {
-    console.warn(`讲章窗口渲染进程结束，reason=${reason}`)
+    console.warn(`The sermon window’s page has ended, reason=${reason}`)
     // Opening the item again goes on from there.
     rescueDrafts()
     window.destroy()

@@ -90,7 +90,7 @@ function startThreads(): void {
     threads.forEach(giveBack)
   } catch (error) {
     bytesAsked = 0
-    console.warn('复制线程无法启动，由主进程复制:', error)
+    console.warn('The copying thread cannot start, the main process copies instead:', error)
   }
 }
 
@@ -99,7 +99,9 @@ function startThread(): Hand {
   let hasEnded = false
   let settle: ((answer?: CopyAnswer) => void) | undefined
   thread.on('message', (answer: CopyAnswer) => settle?.(answer))
-  thread.on('error', (error) => console.warn('复制线程出错，由主进程复制:', error))
+  thread.on('error', (error) =>
+    console.warn('The copying thread has failed, the main process copies instead:', error),
+  )
   thread.on('exit', () => {
     hasEnded = true
     settle?.()
