@@ -63,10 +63,13 @@ export const listHeld = (state: ProgramState) =>
 export function leaveAtFirst(before: ProgramState, now: ProgramState): Partial<ProgramState> {
   const { program, leftAtEnd, seenOutputs } = now
   if (before.mark !== now.mark) return { leftAtEnd: [] }
-  const held = listHeld(now)
   const [chosen, seen] = listHeld(before)
-  // A look into a form is no leaving.
-  const left = [now.editingSlideId === null && chosen, seen].filter((id) => id && !held.includes(id))
+  const [newlyChosen, stillSeen] = listHeld(now)
+  // A look into a form is no leaving. After the last screen nobody but the operator has an item before them.
+  const isWatched = now.hasViewers && chosen === stillSeen
+  const byOperator = now.editingSlideId === null && !isWatched && chosen
+  const byPeople = seen !== stillSeen && seen
+  const left = [byOperator, byPeople].filter((id) => id && id !== newlyChosen)
   const isOver = (slide: Slide) => isAtEnd(slide, seenOutputs) && rewindPages(slide) !== slide
   const over = program.filter((slide) => left.includes(slide.id) && isOver(slide))
   if (over.length === 0) return {}

@@ -227,6 +227,21 @@ test.each<[string, () => void, string[]]>([
   expect(await holdService()).toEqual(pages)
 })
 
+test.each([
+  ['lit', async () => {}],
+  ['black', clearAll],
+])('a song that was practised to its end opens the service with its first verse (%s)', async (_wall, end) => {
+  await chooses('hymn')
+  await pressesF5()
+  await press('operator', 1, 2)
+  await end()
+  await pressesF5()
+  await waits(5)
+  await chooses('welcome')
+  await chooses('hymn')
+  expect(await holdService()).toEqual(PAGES.slice(1))
+})
+
 test('screens that were closed by mistake go on where they were', async () => {
   await pressesF5()
   await press('operator', 1, 2)
