@@ -384,7 +384,9 @@ export async function handOverWindows(): Promise<void> {
     // Black stays black, and the first key shows the first page.
     if (hall && isOpened) setHall({ ...hallAt(programme()), slide: undefined, phase: 'black' })
   } else if (isOpened) {
-    await showItem(item.id)
+    const sent = showItem(item.id)
+    if (item !== chosen) goAlong()
+    await sent
   } else {
     // It came from a phone, or is back in its place after such a visit, or somebody begins to write the next one. Whoever
     // watches keeps what they see, also a film that runs.

@@ -301,4 +301,5 @@ test.each([
   expect(wall).toEqual(seen)
   await press('hall')
   expect(wall.at(-1)).toBe(seen.length > 0 ? 'next 2' : 'next 1')
+  expect(held().currentIndex).toBe(1)
 })
