@@ -15,7 +15,7 @@ const LITTLE_ROOM = totalmem() / 20
 
 const isWindows = process.platform === 'win32'
 /** There the list of processes takes the system a second. */
-const PAUSE_MS = isWindows ? 2000 : 250
+const PAUSE_MS = isWindows ? 2000 : 500
 
 /** For `spawn`: whatever the process starts can be ended together with it. On Windows that is so anyway. */
 export const asGroup = { detached: !isWindows, windowsHide: true } as const
