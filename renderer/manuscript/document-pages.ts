@@ -2,7 +2,13 @@ import type { Mark, Node } from '@tiptap/pm/model'
 import { toPlainWords } from '../../bridge/plain-words'
 import type { SermonMeta, SermonProjectionSlide } from '../../bridge/records/program'
 import { escapeHtml } from '../program/scripture-html'
-import { asNote, findSermon, isSermonTitle, type Landmark, NOTES_END } from './preparation'
+import {
+  asNote,
+  findSermon,
+  isSermonTitle,
+  type Landmark,
+  NOTES_END,
+} from '../program/sermon-text/preparation'
 import { generateStableSlideId, makeTitlePage, repeatsTitle } from './projection-slides'
 import { parseQuotation } from './quoted-reference'
 

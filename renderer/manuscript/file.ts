@@ -1,6 +1,6 @@
-import { normaliseManuscript } from './manuscript'
+import { normaliseManuscript } from '../program/sermon-text/manuscript'
+import { isPrivate, markEarlierNotes } from '../program/sermon-text/preparation'
 import { parseManuscript } from './parse-manuscript'
-import { isPrivate, markEarlierNotes } from './preparation'
 
 /**
  * A manuscript as a file from any computer holds it. What stands above "讲章正文" there stays private until somebody shows

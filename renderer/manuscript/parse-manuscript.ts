@@ -1,8 +1,8 @@
 import type { SermonMeta, SermonProjectionSlide } from '../../bridge/records/program'
 import { escapeHtml } from '../program/scripture-html'
-import { parseFrontMatter } from './manuscript'
+import { parseFrontMatter } from '../program/sermon-text/manuscript'
+import { asNote, findSermonLine, isSermonTitle } from '../program/sermon-text/preparation'
 import { renderBlockMarkdown, renderInlineMarkdown } from './markdown-html'
-import { asNote, findSermonLine, isSermonTitle } from './preparation'
 import { generateStableSlideId, makeTitlePage, repeatsTitle } from './projection-slides'
 import { parseQuotation } from './quoted-reference'
 

@@ -1,5 +1,6 @@
 // What the tests call in a real page: the sanitiser needs a browser's own reading of HTML.
+
+export { isOtherSermon } from '../program/sermon-text/other-sermon'
 export { keepLines, renderBlockMarkdown, renderChatMarkdown, sanitizeHtml } from './markdown-html'
-export { isOtherSermon } from './other-sermon'
 export { parseManuscript } from './parse-manuscript'
 export { writeReadingText } from './reading-text'

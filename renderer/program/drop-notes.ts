@@ -1,8 +1,8 @@
 import type { ProgramDocument, SermonProjectionSlide, SermonSlide, Slide } from '../../bridge/records/program'
-import { isNotesHeading, isSermonHeading, markEarlierNotes, readPageHeading } from '../manuscript/preparation'
 import { isSlideOf } from './items'
 import { clampIndex } from './plain-data'
 import { moveSectionOverrides } from './profiles'
+import { isNotesHeading, isSermonHeading, markEarlierNotes, readPageHeading } from './sermon-text/preparation'
 
 type Pages = readonly SermonProjectionSlide[]
 

@@ -1,5 +1,5 @@
 import type { BibleFrame, BiblePassage } from '../../bridge/records/program'
-import { mayBeSameBook } from '../scripture/book-names'
+import { mayBeSameBook } from './book-names'
 import { getShownVerses } from './scripture-html'
 import { verseNumbers } from './verse-numbers'
 

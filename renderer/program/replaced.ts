@@ -1,9 +1,9 @@
 import type { LyricsSlide, Slide } from '../../bridge/records/program'
-import { isOtherSermon } from '../manuscript/other-sermon'
 import { haveSameVerse, nameVerses } from './named-verses'
 import { hasOtherWords, haveLittleInCommon } from './other-words'
 import { numberPictures } from './same-pictures'
 import { getSectionContent } from './sections'
+import { isOtherSermon } from './sermon-text/other-sermon'
 
 /**
  * Whether another song, reading, sermon or set of pictures was put in the place of an item's own. It begins as if it were

@@ -1,5 +1,5 @@
 import type { BibleBook } from '../../bridge/records'
-import { findByUsualName } from './book-names'
+import { findByUsualName } from '../program/book-names'
 
 /** A reference as typed, found in the books of a version. */
 export interface ParsedReference {

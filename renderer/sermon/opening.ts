@@ -1,7 +1,7 @@
 import type { SermonItemNews, SermonWindowData } from '../../bridge/records'
-import { normaliseManuscript, splitMarkdown } from '../manuscript/manuscript'
 import { findHeirsOfProgram, mergeSlideUserState } from '../manuscript/merge-pages'
 import { parseManuscript } from '../manuscript/parse-manuscript'
+import { normaliseManuscript, splitMarkdown } from '../program/sermon-text/manuscript'
 import { keepDraft } from './drafts'
 import { leftSermons } from './left-sermons'
 import { forgetPages, settle } from './page-making'

@@ -6,7 +6,7 @@ import { formatPlayingTime, PLAYBACK_RATES } from '../../program/playback'
 import { useFileUrl } from '../../system/resource-folders'
 import { Notice } from '../../ui/Notice'
 import { usePopup } from '../../ui/use-popup'
-import { useRoomSound } from '../preview/films-on-air'
+import { useRoomSound } from '../outputs/films-on-air'
 import styles from './VideoEditor.module.css'
 
 export interface PlaybackSettings {

@@ -1,12 +1,12 @@
 import type { SermonProjectionSlide, SermonSlide } from '../../../bridge/records/program'
 import { readManuscriptFile } from '../../manuscript/file'
-import { parseFrontMatter } from '../../manuscript/manuscript'
 import { carryOver } from '../../manuscript/merge-pages'
 import { parseManuscript } from '../../manuscript/parse-manuscript'
 import { bringPicture } from '../../manuscript/pictures'
-import { isPrivate, withoutNotesEnd } from '../../manuscript/preparation'
 import { resolveProjectionVerses } from '../../manuscript/verse-pages'
 import { findFirstPage } from '../../program/sermon'
+import { parseFrontMatter } from '../../program/sermon-text/manuscript'
+import { isPrivate, withoutNotesEnd } from '../../program/sermon-text/preparation'
 import { sermonAPI } from '../../system/sermon'
 
 type Manuscript = Pick<

@@ -19,9 +19,9 @@ import { parseLyricsToSections } from '../../program/sections'
 import type { ProgramState } from '../../program/state'
 import { useProgramStore } from '../../program/store'
 import { performUndo } from '../../program/undo'
-import { beginRun } from '../preview/films-on-air'
 import { gotoBibleFrame } from '../preview/pick-page'
 import { routeSectionStyle } from '../style/style-routing'
+import { beginRun } from './films-on-air'
 import { keepOutputsInPlace } from './keep-in-place'
 import {
   clearAll,

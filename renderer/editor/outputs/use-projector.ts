@@ -3,7 +3,7 @@ import type { ProjectorOptions } from '../../../bridge/records'
 import { DEFAULT_OUTPUT } from '../../../bridge/records/program'
 import { useProgramStore } from '../../program/store'
 import { projectorAPI } from '../../system/projector'
-import { beginRun } from '../preview/films-on-air'
+import { beginRun } from './films-on-air'
 import { clearAll, liveOutputs, logFailure, prepareWindow, projectCurrent, showOnNewWindows } from './on-air'
 import { useProjectorStore } from './projector-store'
 

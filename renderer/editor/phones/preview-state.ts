@@ -18,8 +18,6 @@ import type {
   SermonOutlineEntry,
   SermonProjectionItem,
 } from '../../../bridge/records/sync'
-import { splitMarkdown } from '../../manuscript/manuscript'
-import { readSermon } from '../../manuscript/preparation'
 import { writeReadingText } from '../../manuscript/reading-text'
 import { getPlace } from '../../program/cursors'
 import { getBibleMaxFrameCount } from '../../program/frame-states'
@@ -35,6 +33,8 @@ import {
 } from '../../program/scripture-html'
 import { getSectionContent, getSectionStyle } from '../../program/sections'
 import { describeVerses, stepSermon } from '../../program/sermon'
+import { splitMarkdown } from '../../program/sermon-text/manuscript'
+import { readSermon } from '../../program/sermon-text/preparation'
 import type { ProgramState } from '../../program/state'
 import { useProgramStore } from '../../program/store'
 import { verseLabel } from '../../program/verse-numbers'

@@ -4,7 +4,7 @@ import { findFilm, readFilm } from '../../program/film'
 import { useProgramStore } from '../../program/store'
 import { useFilmPlayer } from '../../slides/live'
 import { useNewest } from '../../ui/use-newest'
-import { leaveFilm } from './films-on-air'
+import { leaveFilm } from '../outputs/films-on-air'
 
 /** What was on when the program died in a service: the screens open again with it, standing where it was. */
 export function goOnWith(slideId: string | undefined): void {

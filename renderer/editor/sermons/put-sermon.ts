@@ -6,15 +6,15 @@ import type {
   Slide,
 } from '../../../bridge/records/program'
 import type { PartialSlideStyle } from '../../../bridge/records/style'
-import { parseFrontMatter } from '../../manuscript/manuscript'
 import { carryOver, findHeirs, followPoints } from '../../manuscript/merge-pages'
-import { isOtherSermon } from '../../manuscript/other-sermon'
-import { isPrivate, markEarlierNotes } from '../../manuscript/preparation'
 import { withoutPlace } from '../../program/cursors'
 import { isSlideOf } from '../../program/items'
 import { amend, sameJson, without, withoutMissing } from '../../program/plain-data'
 import { getSlideOverride, moveSectionOverrides, setSectionOverride } from '../../program/profiles'
 import { findFirstPage } from '../../program/sermon'
+import { parseFrontMatter } from '../../program/sermon-text/manuscript'
+import { isOtherSermon } from '../../program/sermon-text/other-sermon'
+import { isPrivate, markEarlierNotes } from '../../program/sermon-text/preparation'
 import type { HistoryUpdate } from '../../program/undo'
 
 type Pages = readonly SermonProjectionSlide[]

@@ -9,10 +9,10 @@ import type {
   SermonWindowData,
 } from '../../../bridge/records'
 import type { SermonSlide, Slide } from '../../../bridge/records/program'
-import { parseFrontMatter } from '../../manuscript/manuscript'
 import { placeAfterInsertion } from '../../program/actions/running-order'
 import { isSlideOf } from '../../program/items'
 import { generateId, isPlaceholder } from '../../program/records'
+import { parseFrontMatter } from '../../program/sermon-text/manuscript'
 import type { ProgramState } from '../../program/state'
 import { useProgramStore } from '../../program/store'
 import { beforeTravel, bringIn } from '../../program/undo'

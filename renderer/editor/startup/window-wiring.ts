@@ -3,13 +3,13 @@ import { useNetworkStore } from '../../system/network-store'
 import { lookAgainOnReturn } from '../../system/new-addresses'
 import { projectorAPI } from '../../system/projector'
 import { systemAPI } from '../../system/system'
+import { keepFilmsOnAir } from '../outputs/films-on-air'
 import { keepOutputsInPlace } from '../outputs/keep-in-place'
 import { initProjectorListeners } from '../outputs/projector-store'
 import { takeScreenKeys } from '../outputs/screen-keys'
 import { turnPage } from '../outputs/turn-page'
 import { followPhoneService } from '../phones/follow-service'
 import { initPreviewSync } from '../phones/preview-sync'
-import { keepFilmsOnAir } from '../preview/films-on-air'
 
 /** Outputs, displays, phones and network keep their stores current for the life of the window. */
 export function useWindowWiring(): void {

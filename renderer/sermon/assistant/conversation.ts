@@ -1,6 +1,6 @@
 import { createStore } from 'zustand'
 import type { SermonChatRequest, SermonMeta } from '../../../bridge/records'
-import { isOtherSermon } from '../../manuscript/other-sermon'
+import { isOtherSermon } from '../../program/sermon-text/other-sermon'
 import { aiAPI } from '../../system/ai'
 import { type AIRoleId, getRoleGreeting } from './roles'
 import { buildSystemPrompt, describeManuscript } from './system-prompt'

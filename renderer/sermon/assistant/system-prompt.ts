@@ -1,5 +1,5 @@
 import type { SermonMeta } from '../../../bridge/records/program'
-import { readSermon } from '../../manuscript/preparation'
+import { readSermon } from '../../program/sermon-text/preparation'
 import { getPreachingTypeInfo } from '../preaching/preaching-types'
 import { getAIRole } from './roles'
 

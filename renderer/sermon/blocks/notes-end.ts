@@ -1,5 +1,5 @@
 import { Extension } from '@tiptap/core'
-import { NOTES_END } from '../../manuscript/preparation'
+import { NOTES_END } from '../../program/sermon-text/preparation'
 
 /** The last block of the notes may say so itself. */
 export const NotesEnd = Extension.create({

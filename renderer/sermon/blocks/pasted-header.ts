@@ -1,7 +1,7 @@
 import { Extension } from '@tiptap/core'
 import { Plugin } from '@tiptap/pm/state'
 import type { SermonMeta } from '../../../bridge/records/program'
-import { normaliseManuscript, splitMarkdown } from '../../manuscript/manuscript'
+import { normaliseManuscript, splitMarkdown } from '../../program/sermon-text/manuscript'
 import { withPlainBreaks } from '../../ui/input/pasted-lines'
 import { fillHeading } from '../writing'
 import { writeMarkdown } from './markdown/write'

@@ -4,7 +4,7 @@ import type { Node } from '@tiptap/pm/model'
 import { type EditorState, Plugin, PluginKey, type Transaction } from '@tiptap/pm/state'
 import { Mapping } from '@tiptap/pm/transform'
 import { findNamedSermon, findSermonInDoc, readHeading } from '../../manuscript/document-pages'
-import { isNotesHeading, isSermonHeading, NOTES_END } from '../../manuscript/preparation'
+import { isNotesHeading, isSermonHeading, NOTES_END } from '../../program/sermon-text/preparation'
 import { isPutIn, TEXT_NUMBER } from './text-number'
 
 /** Whether there are notes. "讲章预备" may also be the beginning of a longer heading that somebody types. */

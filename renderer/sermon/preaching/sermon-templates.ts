@@ -1,6 +1,6 @@
 import { toPlainWords } from '../../../bridge/plain-words'
-import type { SermonTemplate } from '../../manuscript/manuscript'
-import { outlines } from '../../manuscript/template-outlines'
+import type { SermonTemplate } from '../../program/sermon-text/manuscript'
+import { outlines } from '../../program/sermon-text/template-outlines'
 import type { PreachingTypeInfo } from './preaching-type'
 import { getPreachingTypeInfo } from './preaching-types'
 

@@ -1,6 +1,6 @@
 import { CheckOutlined, FolderOpenOutlined, WarningOutlined } from '@ant-design/icons'
 import { Button } from 'antd'
-import type { SermonTemplate } from '../../manuscript/manuscript'
+import type { SermonTemplate } from '../../program/sermon-text/manuscript'
 import { IconButton } from '../../ui/IconButton'
 import { PreachingGuideModal } from '../preaching/PreachingGuideModal'
 import { getPreachingTypeInfo } from '../preaching/preaching-types'

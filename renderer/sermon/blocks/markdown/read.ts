@@ -1,8 +1,8 @@
 import { Fragment, type Mark, type Node, type Schema } from '@tiptap/pm/model'
 import type { Token } from 'markdown-it'
 import { describeAddress, manuscriptParser } from '../../../manuscript/markdown-parser'
-import { findNotesEnd, NOTES_END } from '../../../manuscript/preparation'
 import { readQuotedReference } from '../../../manuscript/quoted-reference'
+import { findNotesEnd, NOTES_END } from '../../../program/sermon-text/preparation'
 import { SEPARATOR } from './separator'
 import { widenTables } from './widen-tables'
 

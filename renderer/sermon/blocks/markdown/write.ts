@@ -1,5 +1,5 @@
 import type { Node } from '@tiptap/pm/model'
-import { NOTES_END, NOTES_END_LINE } from '../../../manuscript/preparation'
+import { NOTES_END, NOTES_END_LINE } from '../../../program/sermon-text/preparation'
 import { protectBlank, writeInline, writeLine } from './write-inline'
 
 /**

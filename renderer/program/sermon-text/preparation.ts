@@ -1,6 +1,6 @@
-import { isBlankManuscript } from '../../bridge/blank-manuscript'
-import { toPlainWords } from '../../bridge/plain-words'
-import type { SermonProjectionSlide, SermonSlide } from '../../bridge/records/program'
+import { isBlankManuscript } from '../../../bridge/blank-manuscript'
+import { toPlainWords } from '../../../bridge/plain-words'
+import type { SermonProjectionSlide, SermonSlide } from '../../../bridge/records/program'
 import { parseFrontMatter } from './manuscript'
 
 /** A heading of a manuscript, or a line drawn across it, which has no level. */

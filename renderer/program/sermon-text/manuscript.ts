@@ -1,4 +1,4 @@
-import type { SermonMeta } from '../../bridge/records/program'
+import type { SermonMeta } from '../../../bridge/records/program'
 
 /** A manuscript is Markdown below an optional header: lines of "key: value" between two lines of "---". */
 interface FrontMatter {

@@ -1,10 +1,10 @@
 import { beforeAll, expect, test } from 'vitest'
-import { SERMON_TEMPLATES } from '../sermon/preaching/sermon-templates'
-import { loadCharacters, toTraditional } from '../texts/traditional'
+import { SERMON_TEMPLATES } from '../../sermon/preaching/sermon-templates'
+import { loadCharacters, toTraditional } from '../../texts/traditional'
 import { isOtherSermon } from './other-sermon'
 
 /** Letters to churches are the nearest that the repository has to what is preached. */
-const letters = import.meta.glob<string>('../../resources/bible/CUVSO/{50,51,58,59,60,62}-*.txt', {
+const letters = import.meta.glob<string>('../../../resources/bible/CUVSO/{50,51,58,59,60,62}-*.txt', {
   query: '?raw',
   import: 'default',
   eager: true,

@@ -8,8 +8,8 @@ import type { ProgramState } from '../../program/state'
 import { useProgramStore } from '../../program/store'
 import { readRemainingTime } from '../../slides'
 import { projectorAPI } from '../../system/projector'
-import { hasWindows, isProjecting, logFailure, showNewFiles } from '../outputs/on-air'
-import { useProjectorStore } from '../outputs/projector-store'
+import { hasWindows, isProjecting, logFailure, showNewFiles } from './on-air'
+import { useProjectorStore } from './projector-store'
 
 const programme = () => useProgramStore.getState()
 

@@ -1,7 +1,7 @@
 import { describe, expect, test } from 'vitest'
+import { generateStableSlideId } from '../../manuscript/projection-slides'
+import { readQuotedReference } from '../../manuscript/quoted-reference'
 import { combineMarkdown, normaliseManuscript, parseFrontMatter, splitMarkdown } from './manuscript'
-import { generateStableSlideId } from './projection-slides'
-import { readQuotedReference } from './quoted-reference'
 
 describe('the header of a manuscript', () => {
   test.each([

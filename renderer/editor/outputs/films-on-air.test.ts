@@ -3,10 +3,10 @@ import type { VideoSlide } from '../../../bridge/records/program'
 import { findFilm, readFilm } from '../../program/film'
 import { held, notice, openProgram, song, steer, video } from '../../program/samples.fixture'
 import { countUnseen } from '../../slides'
-import { keepOutputsInPlace } from '../outputs/keep-in-place'
-import { projectCurrent } from '../outputs/on-air'
-import { useProjectorStore } from '../outputs/projector-store'
 import { keepFilmsOnAir, useRoomSound } from './films-on-air'
+import { keepOutputsInPlace } from './keep-in-place'
+import { projectCurrent } from './on-air'
+import { useProjectorStore } from './projector-store'
 
 vi.stubGlobal('church', { projectSlide: async () => {}, broadcastVideoState: () => {} })
 vi.stubGlobal('openOutputs', {

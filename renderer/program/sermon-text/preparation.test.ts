@@ -1,14 +1,14 @@
 // @vitest-environment happy-dom
 import { expect, test } from 'vitest'
-import type { SermonSlide } from '../../bridge/records/program'
-import { dropNotesOf } from '../program/drop-notes'
-import { sermon } from '../program/samples.fixture'
-import { readMarkdown } from '../sermon/blocks/markdown/read'
-import { schema } from '../sermon/blocks/schema'
-import { SERMON_TEMPLATES } from '../sermon/preaching/sermon-templates'
-import { generateSlidesFromDoc } from './document-pages'
+import type { SermonSlide } from '../../../bridge/records/program'
+import { generateSlidesFromDoc } from '../../manuscript/document-pages'
+import { parseManuscript } from '../../manuscript/parse-manuscript'
+import { readMarkdown } from '../../sermon/blocks/markdown/read'
+import { schema } from '../../sermon/blocks/schema'
+import { SERMON_TEMPLATES } from '../../sermon/preaching/sermon-templates'
+import { dropNotesOf } from '../drop-notes'
+import { sermon } from '../samples.fixture'
 import { splitMarkdown } from './manuscript'
-import { parseManuscript } from './parse-manuscript'
 import { isPrivate, NOTES_END_LINE, readSermon } from './preparation'
 
 const makePages = (body: string) => generateSlidesFromDoc(readMarkdown(body, schema), { title: '光' })

@@ -1,5 +1,5 @@
-import { toPlainWords } from '../../bridge/plain-words'
-import { hasOtherWords } from '../program/other-words'
+import { toPlainWords } from '../../../bridge/plain-words'
+import { hasOtherWords } from '../other-words'
 import { parseFrontMatter } from './manuscript'
 import { readSermon } from './preparation'
 import { outlines } from './template-outlines'
