@@ -364,7 +364,8 @@ test('after F5 the hall’s window has the keyboard, and every key still does wh
   for (const key of ['1', 'Escape']) await keys.press(key)
   await projector.shows({ header: '短宣照片 1 / 2' })
   await pauseBetweenPresses()
-  await keys.press('Escape')
+  // The window may have gone before the key is up.
+  await keys.press('Escape').catch(() => {})
   await expect.poll(() => projector.page.isClosed()).toBe(true)
   await operator.item('脚前的灯').click()
   await operator.press('2', 'Enter')

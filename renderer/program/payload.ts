@@ -2,9 +2,11 @@ import type { Looks } from '../../bridge/records/hall'
 import type { ProjectionData, TeleprompterPreview } from '../../bridge/records/payload'
 import type { LyricsSlide, ProjectionProfile, SermonSlide, Slide } from '../../bridge/records/program'
 import type { SlideStyle } from '../../bridge/records/style'
+import type { CanvasSize } from './canvas'
 import { getPlace } from './cursors'
 import { getBibleMaxFrameCount } from './frame-states'
 import { keepShownWords } from './keep-place'
+import { fitStyle } from './margins'
 import { clamp, withoutMissing } from './plain-data'
 import { getSlideOverride } from './profiles'
 import { getBibleFrameTitle, getBibleSlideContent } from './scripture-html'
@@ -70,6 +72,14 @@ export function buildPage(
     ...(widgets.length > 0 && { widgets, widgetStates }),
   })
 }
+
+/** A page of the built-in output, which is made for no canvas, on one of this size. */
+export const layOut = (page: ProjectionData, canvas: CanvasSize): ProjectionData => ({
+  ...page,
+  style: page.style && fitStyle(page.style, canvas),
+  canvasWidth: canvas.width,
+  canvasHeight: canvas.height,
+})
 
 interface PageDescription {
   /** in place of the item's title */

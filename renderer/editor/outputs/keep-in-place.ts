@@ -51,7 +51,12 @@ function followProgram(): () => void {
 /** The main process decides from it which display shows what. */
 export const tellPlan = () => openOutputs.takePlan(getOutputPlan(useProgramStore.getState()))
 
-export const getOutputPlan = ({ mark, profiles, displayAssignments }: ProgramState): OutputPlan => ({
+export const getOutputPlan = ({
+  mark,
+  profiles,
+  displayAssignments,
+}: Pick<ProgramState, 'profiles' | 'displayAssignments'> &
+  Partial<Pick<ProgramState, 'mark'>>): OutputPlan => ({
   mark,
   outputs: [
     { id: DEFAULT_OUTPUT, isForSingers: false },

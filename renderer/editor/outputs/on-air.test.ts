@@ -18,6 +18,7 @@ import {
 import { parseLyricsToSections } from '../../program/sections'
 import type { ProgramState } from '../../program/state'
 import { useProgramStore } from '../../program/store'
+import { DEFAULT_STYLE } from '../../program/style'
 import { performUndo } from '../../program/undo'
 import { gotoBibleFrame } from '../preview/pick-page'
 import { routeSectionStyle } from '../style/style-routing'
@@ -599,6 +600,10 @@ test('the hall’s window has the look that belongs on its display, whichever ou
     program: [notice('a')],
     profiles: [output('Stage', { canvasWidth: 1024, canvasHeight: 768 }), output('Singers')],
     activeProfileId: 'Singers',
+    defaultStyle: {
+      ...DEFAULT_STYLE,
+      layout: { ...DEFAULT_STYLE.layout, paddingLeft: 187, paddingRight: 762 },
+    },
   })
   const availableDisplays = [2, 3].map(
     (id) => ({ id, logicalWidth: 1280, logicalHeight: 720 }) as DisplayInfo,
@@ -609,12 +614,12 @@ test('the hall’s window has the look that belongs on its display, whichever ou
     projectSlide.mockClear()
     await shownAfter(() => seat({ displayId: 2, look }))
     const page = projectSlide.mock.lastCall?.[0]
-    return [page?.canvasWidth, page?.canvasHeight]
+    return [page?.canvasWidth, page?.canvasHeight, page?.style?.layout.paddingRight]
   }
-  // The built-in one fills the whole display again.
+  // The built-in one fills the whole display again, and leaves its text as much room there.
   expect([await canvasOf('Stage'), await canvasOf(DEFAULT_OUTPUT)]).toEqual([
-    [1024, 768],
-    [1280, 720],
+    [1024, 768, 411],
+    [1280, 720, 514],
   ])
 })
 

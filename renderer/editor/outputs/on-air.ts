@@ -18,6 +18,7 @@ import {
   withSeenPage,
 } from '../../program/hall'
 import { findFilled } from '../../program/items'
+import { layOut } from '../../program/payload'
 import { isPlaceholder } from '../../program/records'
 import type { EditingDraft, ProgramState } from '../../program/state'
 import { useProgramStore } from '../../program/store'
@@ -116,7 +117,7 @@ function pageFor(windowId: string, hall: Hall): ProjectionData | null {
   if (!page || page.canvasWidth || !areShaped) return page
   const { availableDisplays, statuses } = outputs()
   const display = availableDisplays.find(({ id }) => id === statuses[windowId]?.displayId)
-  return display ? { ...page, canvasWidth: display.logicalWidth, canvasHeight: display.logicalHeight } : page
+  return display ? layOut(page, { width: display.logicalWidth, height: display.logicalHeight }) : page
 }
 
 /**

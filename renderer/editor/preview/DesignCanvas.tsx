@@ -10,7 +10,7 @@ import {
   usePreviewWidgets,
 } from './CanvasLayers'
 import styles from './DesignCanvas.module.css'
-import { useCanvasLook, useCanvasSize } from './displayed'
+import { useCanvasLook, useShownCanvas } from './displayed'
 import { useContentSize } from './use-content-size'
 
 /** How a canvas fills a viewport: as large as possible, and centred in the direction that has room left. */
@@ -33,7 +33,7 @@ interface DesignCanvasProps {
  * however small the preview is.
  */
 export function DesignCanvas({ onClick, children }: DesignCanvasProps) {
-  const canvas = useCanvasSize()
+  const canvas = useShownCanvas()
   const { background, layout } = useCanvasLook()
   const widgets = usePreviewWidgets()
   const ground = useMemo(() => ({ ...canvas, widgets }), [canvas, widgets])

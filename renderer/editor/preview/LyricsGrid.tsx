@@ -9,7 +9,7 @@ import { useProgramStore } from '../../program/store'
 import { CardGrid } from './CardGrid'
 import card from './card.module.css'
 import { fitLetters, measureLines } from './card-letters'
-import { useActiveProfile, useCanvasSize } from './displayed'
+import { useActiveProfile, useShownCanvas } from './displayed'
 import { EmptyPage } from './EmptyPage'
 import styles from './LyricsGrid.module.css'
 import { NumberHint } from './NumberHint'
@@ -22,7 +22,7 @@ import { useKeptInView } from './use-kept-in-view'
 export function LyricsGrid({ slide }: { readonly slide: LyricsSlide }) {
   const { t } = useTranslation('editor')
   const profile = useActiveProfile()
-  const canvas = useCanvasSize()
+  const canvas = useShownCanvas()
   const isEditing = useProgramStore((state) => state.editingSlideId !== null)
   const draft = useProgramStore((state) => (state.editingSlideId === slide.id ? state.editingDraft : null))
   const isNew = useProgramStore((state) => state.creationDraft !== null)

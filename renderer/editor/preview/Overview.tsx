@@ -6,7 +6,7 @@ import { useProgramStore } from '../../program/store'
 import { computeEffectiveSlideStyle } from '../../program/style'
 import { cssUrl } from '../../slides/css-url'
 import { useFileUrl } from '../../system/resource-folders'
-import { useActiveProfile, useCanvasSize } from './displayed'
+import { useActiveProfile, useShownCanvas } from './displayed'
 import styles from './Overview.module.css'
 import { OverviewThumbnails } from './OverviewThumbnails'
 import { getOverviewKind, getOverviewTypeConfig, type OverviewKind } from './overview-kinds'
@@ -23,7 +23,7 @@ export function Overview() {
   const currentIndex = useProgramStore((state) => state.currentIndex)
   const defaultStyle = useProgramStore((state) => state.defaultStyle)
   const profile = useActiveProfile()
-  const { width, height } = useCanvasSize()
+  const { width, height } = useShownCanvas()
   const kinds = useMemo(() => getOverviewTypeConfig(t), [t])
   const current = program[currentIndex]
   const list = useKeptInView(true, current?.id, current)

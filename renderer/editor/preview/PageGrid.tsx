@@ -12,7 +12,7 @@ import { PreviewWidgets } from './CanvasLayers'
 import { CardGrid } from './CardGrid'
 import card from './card.module.css'
 import { fitCanvas } from './DesignCanvas'
-import { useCanvasSize } from './displayed'
+import { useShownCanvas } from './displayed'
 import { EmptyPage } from './EmptyPage'
 import { NumberHint } from './NumberHint'
 import styles from './PageGrid.module.css'
@@ -123,7 +123,7 @@ const PageThumbnail = memo(function PageThumbnail({
 /** A picture fills the screen, so on its card they stand where people see them. */
 function WidgetsOnCard() {
   const card = useRef<HTMLSpanElement>(null)
-  const canvas = useCanvasSize()
+  const canvas = useShownCanvas()
   const { canvasScale, canvasOffsetX, canvasOffsetY } = fitCanvas(canvas, useContentSize(card))
   const place = { left: canvasOffsetX, top: canvasOffsetY, ...canvas, zoom: canvasScale || 1 }
   return (

@@ -2,9 +2,10 @@ import { CameraOutlined, OneToOneOutlined, ZoomInOutlined, ZoomOutOutlined } fro
 import { Select, Tag, Tooltip } from 'antd'
 import { useTranslation } from 'react-i18next'
 import { DEFAULT_OUTPUT } from '../../../bridge/records/program'
-import { getCanvasSize } from '../../program/canvas'
+import { BUILT_IN_CANVAS } from '../../program/canvas'
 import { useProgramStore } from '../../program/store'
 import { IconButton } from '../../ui/IconButton'
+import { useHallSize } from '../outputs/hall-size'
 import { useOutputKey } from './displayed'
 import styles from './PreviewHeader.module.css'
 import { usePreviewScale, zoomIn, zoomOut, zoomReset } from './preview-scale'
@@ -38,9 +39,9 @@ function ProfileSelector() {
   const setActiveProfile = useProgramStore((state) => state.setActiveProfile)
   const outputKey = useOutputKey()
   const list = useSelectOnce()
+  const builtIn = useHallSize() ?? BUILT_IN_CANVAS
   if (profiles.length === 0) return null
 
-  const builtIn = getCanvasSize(null)
   const options = [
     { value: DEFAULT_OUTPUT, label: t('preview.defaultProfile'), size: `${builtIn.width}×${builtIn.height}` },
     ...profiles.map(({ id, name, canvasWidth, canvasHeight }) => ({

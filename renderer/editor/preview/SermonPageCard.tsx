@@ -7,7 +7,7 @@ import { useProgramStore } from '../../program/store'
 import { CanvasContext } from '../../slides/canvas'
 import { CardMenu } from './CardMenu'
 import card from './card.module.css'
-import { useCanvasSize } from './displayed'
+import { useShownCanvas } from './displayed'
 import { gotoSermonPage } from './pick-page'
 import { SermonPage } from './SermonPage'
 import styles from './SermonPageCard.module.css'
@@ -91,7 +91,7 @@ export const SermonPageCard = memo(function SermonPageCard(props: SermonPageCard
 
 /** In small, the letters of the page itself can't be read. */
 function Words({ page, revealedCount = page.items?.length }: SermonPageCardProps) {
-  const { width, height } = useCanvasSize()
+  const { width, height } = useShownCanvas()
   const lines = useMemo(() => describeWords(page), [page])
   const shown = page.projectionType === 'points' ? revealedCount : undefined
   return (
@@ -119,7 +119,7 @@ function describeWords({ projectionType, title, content, items }: SermonProjecti
 }
 
 function Miniature({ page, sermonTitle, override, baseStyle, revealedCount }: SermonPageCardProps) {
-  const canvas = useCanvasSize()
+  const canvas = useShownCanvas()
   const { width, height } = canvas
   const data = useMemo(() => {
     const pageStyle = layerSectionStyles(page.style, override)

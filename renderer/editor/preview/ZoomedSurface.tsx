@@ -3,7 +3,7 @@ import type { LayoutStyle } from '../../../bridge/records/style'
 import { getLayoutStyles } from '../../slides'
 import { BackgroundLayers, CanvasLayers, getBaseColor, type Paddings } from './CanvasLayers'
 import { fitCanvas } from './DesignCanvas'
-import { useCanvasLook, useCanvasSize } from './displayed'
+import { useCanvasLook, useShownCanvas } from './displayed'
 import { usePreviewScale } from './preview-scale'
 import { useContentSize } from './use-content-size'
 import styles from './ZoomedSurface.module.css'
@@ -16,7 +16,7 @@ export function ZoomedSurface({
   const { background, layout } = useCanvasLook()
   const zoom = usePreviewScale((state) => state.previewScale)
   const surface = useRef<HTMLDivElement>(null)
-  const { canvasScale } = fitCanvas(useCanvasSize(), useContentSize(surface))
+  const { canvasScale } = fitCanvas(useShownCanvas(), useContentSize(surface))
   const paddings = shrinkPaddings(layout, canvasScale)
   return (
     <div ref={surface} className={styles.surface} style={{ zoom, backgroundColor: getBaseColor(background) }}>

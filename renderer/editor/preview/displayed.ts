@@ -3,9 +3,11 @@ import { useShallow } from 'zustand/react/shallow'
 import { DEFAULT_OUTPUT, type ProjectionProfile, type Slide } from '../../../bridge/records/program'
 import type { BackgroundConfig, LayoutStyle, SlideStyle } from '../../../bridge/records/style'
 import { type CanvasSize, getCanvasSize } from '../../program/canvas'
+import { fitStyle } from '../../program/margins'
 import { getSlideStyle } from '../../program/payload'
 import { type ProgramStore, useProgramStore } from '../../program/store'
 import { getProfileEffectiveStyle } from '../../program/style'
+import { useHallSize } from '../outputs/hall-size'
 
 /** What the preview shows: the item being edited, else the new one being made, else the current item. */
 export function getDisplayedSlide(state: ProgramStore): Slide | undefined {
@@ -20,9 +22,17 @@ export const useActiveProfile = (): ProjectionProfile | null =>
 /** Names the output whose Bible screens are shown, measured and moved. */
 export const useOutputKey = () => useProgramStore((state) => state.activeProfileId ?? DEFAULT_OUTPUT)
 
+/** The canvas that the styles of this level are made for. */
 export function useCanvasSize(): CanvasSize {
   const profile = useActiveProfile()
   return useMemo(() => getCanvasSize(profile), [profile])
+}
+
+/** The canvas that people see: the built-in output fills the hall's display, whatever shape that has. */
+export function useShownCanvas(): CanvasSize {
+  const canvas = useCanvasSize()
+  const hall = useHallSize()
+  return useActiveProfile() || !hall ? canvas : hall
 }
 
 /**
@@ -39,10 +49,14 @@ export function useDisplayedStyle(): SlideStyle {
       return { id: slide?.id, type: slide?.type, style: (state.creationDraft ?? slide)?.style }
     }),
   )
+  const canvas = useShownCanvas()
   return useMemo(() => {
-    if (id && type) return getSlideStyle(defaultStyle, { id, type, style }, profile)
-    return profile ? getProfileEffectiveStyle(profile, defaultStyle) : defaultStyle
-  }, [defaultStyle, profile, id, type, style])
+    if (id && type) {
+      const own = getSlideStyle(defaultStyle, { id, type, style }, profile)
+      return profile ? own : fitStyle(own, canvas)
+    }
+    return profile ? getProfileEffectiveStyle(profile, defaultStyle) : fitStyle(defaultStyle, canvas)
+  }, [defaultStyle, profile, canvas, id, type, style])
 }
 
 interface CanvasLook {
