@@ -9,7 +9,7 @@ import { parseManuscript } from './parse-manuscript'
  */
 export function readManuscriptFile(content: string) {
   const whole = normaliseManuscript(content)
-  const { manuscript } = markEarlierNotes({ manuscript: whole })
+  const { manuscript } = markEarlierNotes({ manuscript: whole }, true)
   const lacksOpening = manuscript !== whole && parseManuscript(manuscript).projectionSlides.some(isPrivate)
   return { manuscript, lacksOpening }
 }

@@ -123,9 +123,13 @@ export function combineMarkdown(meta: SermonMeta, body: string): string {
   return `${['---', ...fields, ...others, '---'].join('\n')}\n\n${body}`
 }
 
+/** "# 引言 {#引言}": word processors name the heading for their table of contents. */
+const HEADING_NAME = / \{#[^{}\s]+\} *$(?<=^#.*)/gm
+
 /** The text of a file from any computer, as the readers of a manuscript expect it. */
 export function normaliseManuscript(fileContent: string): string {
-  return placePictures(fileContent.replace(/^\uFEFF/, '').replace(/\r\n?/g, '\n'))
+  const text = fileContent.replace(/^\uFEFF/, '').replace(/\r\n?/g, '\n')
+  return placePictures(text.replace(HEADING_NAME, ''))
 }
 
 /** "[image1]: <data:image/png;base64,…>" on a line of its own */

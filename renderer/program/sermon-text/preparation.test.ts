@@ -2,6 +2,7 @@
 import { expect, test } from 'vitest'
 import type { SermonSlide } from '../../../bridge/records/program'
 import { generateSlidesFromDoc } from '../../manuscript/document-pages'
+import { readManuscriptFile } from '../../manuscript/file'
 import { parseManuscript } from '../../manuscript/parse-manuscript'
 import { readMarkdown } from '../../sermon/blocks/markdown/read'
 import { schema } from '../../sermon/blocks/schema'
@@ -116,3 +117,14 @@ test.each<[name: string, body: string, inProgram: string, asFile?: string]>([
   expect(read(manuscript)).toBe(asFile)
   expect(open({ ...item, notesAreNamed: true })).toBe(manuscript)
 })
+
+test.each(['# **讲章正文** {#讲章正文}', '讲章正文\n====', '**讲章正文：**'])(
+  'what stands above “讲章正文” in a file stays private, also when a word processor writes it as %j',
+  (heading) => {
+    const { manuscript, lacksOpening } = readManuscriptFile(`> 王姊妹\n\n${heading}\n\n# 一 {#一}`)
+    expect(lacksOpening).toBe(true)
+    const seen = makePages(manuscript).filter((page) => !isPrivate(page))
+    expect(seen.map(({ title }) => title)).toEqual(['光', '一'])
+    expect(readSermon(manuscript)).not.toContain('王姊妹')
+  },
+)

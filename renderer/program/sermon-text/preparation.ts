@@ -87,16 +87,19 @@ export function findSermonLine(lines: readonly string[]): number | undefined {
 
 /**
  * Earlier versions kept private whatever stood above "讲章正文", and said so. Whoever wrote notes there finds them private
- * still, in a programme and in a file: a sermon of that time says itself where they end from now on.
+ * still, in a programme and in a file: a sermon of that time says itself where they end from now on. `isFile`: word
+ * processors underline that heading, or write it in bold.
  */
 export function markEarlierNotes<Sermon extends Pick<SermonSlide, 'manuscript' | 'notesAreNamed'>>(
   sermon: Sermon,
+  isFile = false,
 ): Sermon {
   if (sermon.notesAreNamed) return sermon
   const { body, bodyStartLine } = parseFrontMatter(sermon.manuscript)
   const lines = body.split('\n')
-  const end = findSermonLine(lines) === undefined ? findSermon(findLandmarks(lines), true) : undefined
-  if (end === undefined || isBlankManuscript(lines.slice(0, end).join('\n'))) return sermon
+  if (findSermonLine(lines) !== undefined) return sermon
+  const end = findSermon(findLandmarks(lines), true) ?? (isFile ? lines.findIndex(isSermonTitle) : 0)
+  if (end <= 0 || isBlankManuscript(lines.slice(0, end).join('\n'))) return sermon
   const marked = sermon.manuscript.split('\n').toSpliced(bodyStartLine + end, 0, NOTES_END_LINE, '')
   return { ...sermon, manuscript: marked.join('\n') }
 }
