@@ -7,6 +7,7 @@ import {
   connect,
   type Facts,
   findHome,
+  listWaiting,
   NO_FACTS,
   type OutputPlan,
   openAll,
@@ -19,7 +20,12 @@ const [DESK, BEAMER, STAGE, STREAM, AWAY] = [1, 2, 3, 4, 9]
 const NAMES: Readonly<Record<string, number>> = { DESK, BEAMER, STAGE, STREAM }
 
 type Event =
-  'F5' | 'all' | `${'open' | 'close' | 'cable'} ${string}` | `${string} to ${string}` | 'next programme'
+  | 'F5'
+  | 'all'
+  | `${'open' | 'close' | 'cable'} ${string}`
+  | `${string} to ${string}`
+  | `next ${'programme' | 'but one'}`
+  | 'delete stream'
 
 /** Which look each lit display has. */
 const look = (facts: Facts) => Object.fromEntries(seatAll(facts).map((seat) => [seat.displayId, seat.look]))
@@ -37,6 +43,7 @@ const toPlan = (named: Readonly<Record<string, number | undefined>>, mark = 'tod
   ),
 })
 const NEXT = toPlan({ stream: STREAM, singers: STAGE }, 'next')
+const NEXT_BUT_ONE = toPlan({ [HALL]: STREAM }, 'next but one')
 
 function begin(named: Readonly<Record<string, number | undefined>>, on: readonly number[]): Facts {
   const memory = { seen: [DESK, BEAMER, STAGE, STREAM], chosen: {} }
@@ -49,6 +56,12 @@ function happen(facts: Facts, event: Event): Facts {
   if (event === 'F5') return seatAll(facts).length > 0 ? closeAll(facts) : openOutput(facts, HALL)
   if (event === 'all') return openAll(facts)
   if (event === 'next programme') return takePlan(facts, NEXT)
+  if (event === 'next but one') return takePlan(facts, NEXT_BUT_ONE)
+  if (event === 'delete stream')
+    return takePlan(facts, {
+      ...facts.plan,
+      outputs: facts.plan.outputs.filter((output) => output.id !== id),
+    })
   if (what === 'open') return openOutput(facts, id)
   if (what === 'close') return closeOutput(facts, id)
   if (what !== 'cable') return chooseDisplay(facts, what, NAMES[where])
@@ -128,7 +141,7 @@ const product = <T>(lists: readonly (readonly T[])[]): T[][] =>
 const DEPTH = Number(process.env.SEATS_DEPTH ?? 2)
 const IDS = [HALL, 'hall', 'stream', 'singers']
 const EVENTS: readonly Event[] = [
-  ...(['F5', 'all', 'next programme'] as const),
+  ...(['F5', 'all', 'next programme', 'next but one', 'delete stream'] as const),
   ...IDS.flatMap((id): Event[] => [`open ${id}`, `close ${id}`]),
   ...(['close __display_2', 'close __display_3', 'close __display_4'] as const),
   ...(['cable BEAMER', 'cable STAGE', 'cable STREAM'] as const),
@@ -160,7 +173,7 @@ function* judge(facts: Facts, event: Event, after: Facts): Generator<string> {
   const changed = differing(now, then)
   const darkened = changed.filter((displayId) => !(displayId in then))
   const isLit = Object.keys(now).length > 0
-  const isOpening = ['all', 'open', 'next'].includes(kind) || (kind === 'F5' && !isLit)
+  const isOpening = ['all', 'open', 'next', 'delete'].includes(kind) || (kind === 'F5' && !isLit)
   if (isOpening && darkened.length > 0) yield 'opening darkens a display'
   if (kind === 'F5' && isLit === Object.keys(then).length > 0) yield 'F5 does nothing'
   if (kind === 'open' && changed.length > 1) yield 'opening one changes another'
@@ -173,6 +186,11 @@ function* judge(facts: Facts, event: Event, after: Facts): Generator<string> {
   if (then[DESK] && !now[DESK] && after.displays.length > 1)
     yield 'the operator’s display is lit beside another'
   if (then[DESK] && after.displays.length > 1) yield 'the operator’s display stays lit beside another'
+  if (listWaiting(after).some((waiting) => waiting.id === HALL && waiting.displayId === undefined))
+    yield 'the hall’s page waits for no display'
+  const known = after.plan.outputs.map((output) => output.id)
+  if (seatAll(after).some((seat) => !known.includes(seat.look)))
+    yield 'a display looks like an output that has gone'
   if (kind === 'cable') yield* judgeCable(facts, event, after)
 }
 

@@ -193,11 +193,12 @@ export function takePlan(facts: Facts, plan: OutputPlan): Facts {
   const ids = listIds(plan)
   const stays = (id: string) =>
     id === DEFAULT_OUTPUT || (ids.includes(id) && (!isAnother || places.has(findHome(next, id))))
-  const left = wish(next, {
-    open: open.filter(stays),
-    plain: [],
-    guest: guest && renew(next, guest, isAnother),
-  })
+  // The hall's page stays where it is, also when that was its own display only in the last programme.
+  const home = findHome(facts, DEFAULT_OUTPUT)
+  const isHome = open.includes(DEFAULT_OUTPUT) && home !== undefined
+  const hall = guest ?? (isHome ? { displayId: home, look: DEFAULT_OUTPUT } : undefined)
+  const known = wish(next, { open: open.filter(stays), plain: [] })
+  const left = settle(wish(known, { guest: hall && renew(known, hall, isAnother) }))
 
   const isNew = (id: string) => isAnother || !listIds(facts.plan).includes(id)
   const vacant = [...places].filter((place) => place !== undefined && !findSeat(left, place))
@@ -205,11 +206,9 @@ export function takePlan(facts: Facts, plan: OutputPlan): Facts {
   const taken = wish(left, { open: [...left.wishes.open, ...heirs] })
   const isStillLit = (displayId: number) =>
     plain.includes(displayId) || lit.some((seat) => seat.displayId === displayId)
-  return settle(
-    wish(taken, {
-      plain: vacant.filter((place) => isStillLit(place!) && !findSeat(taken, place!)) as number[],
-    }),
-  )
+  return wish(taken, {
+    plain: vacant.filter((place) => isStillLit(place!) && !findSeat(taken, place!)) as number[],
+  })
 }
 
 // ---- The hall's page ----
