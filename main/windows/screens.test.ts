@@ -256,6 +256,19 @@ test('open windows go on with another programme, and keep their pages until it h
   expect(isShowing(returned)).toBe(true)
 })
 
+test('a screen that becomes the hall’s with another programme goes on with what people see, not with an earlier F5’s page', () => {
+  takeOutputPlan(plan({ [HALL]: 2, stage: 2 }))
+  showOnOutput(HALL, { ...slide, title: '昨天' })
+  toggleProjector()
+  closeAllScreens()
+  showOnOutput('stage', slide)
+  openScreenOn('stage', 2)
+  const [window] = projectors()
+  takeOutputPlan(plan({ [HALL]: 2 }, 'next'))
+  expect(projectors()).toEqual([window])
+  expect([window.shown, isShowing(window)]).toEqual([['投影显示'], true])
+})
+
 test('a display switched on after F5 takes the page over from the operator’s only one, and the editor knows it by then', () => {
   plug(0)
   openHall({ fullscreenOnPrimary: true })

@@ -223,7 +223,12 @@ export function closeAllScreens(): void {
 export const putOnDisplay = (id: string, displayId?: number) =>
   change((now) => chooseDisplay(now, id, displayId))
 
-export const takeOutputPlan = (plan: OutputPlan) => change((now) => takePlan(now, plan))
+export function takeOutputPlan(plan: OutputPlan): void {
+  // Where the hall's page takes over a lit display now, people go on seeing what is there, and not that of an earlier F5.
+  const isHallClosed = !facts.wishes.open.includes(DEFAULT_OUTPUT)
+  if (isHallClosed && hasOpenScreens()) lastPages.delete(DEFAULT_OUTPUT)
+  change((now) => takePlan(now, plan))
+}
 
 /** Displays have come or gone. */
 export const followCables = () => change((now) => now)
