@@ -41,11 +41,6 @@ export function useOutputNotices(): void {
 
     /** The wall stays dark until somebody says where else it goes on. */
     const offerDisplays = (outputId: string) => {
-      const { availableDisplays, statuses } = useProjectorStore.getState()
-      const lit = Object.values(statuses).flatMap(({ isOpen, displayId }) => (isOpen ? displayId : []))
-      const free = availableDisplays.filter(
-        ({ id, isOperators }) => !isOperators && !lit.includes(id) && !isPlainWindow(outputId),
-      )
       const choose = (displayId: number) => {
         message.destroy(outputId)
         chooseDisplay(outputId, displayId)
@@ -57,11 +52,7 @@ export function useOutputNotices(): void {
         content: (
           <>
             {t('projector.notConnected', { name: nameOf(outputId) ?? t('projector.defaultProfile') })}
-            {free.map(({ id, label, bounds: { width, height } }) => (
-              <Button key={id} type="link" size="small" onClick={() => choose(id)}>
-                {t('common:titleBar.displayLabel', { label, width, height })}
-              </Button>
-            ))}
+            {!isPlainWindow(outputId) && <FreeDisplays onChoose={choose} />}
           </>
         ),
       })
@@ -96,6 +87,20 @@ export function useOutputNotices(): void {
     window.addEventListener('shell:frames-lost', sayLost)
     return () => window.removeEventListener('shell:frames-lost', sayLost)
   }, [t, message])
+}
+
+/** A display that has just been plugged in is lit a moment later, and then nobody else is sent there. */
+function FreeDisplays({ onChoose }: { onChoose(displayId: number): void }) {
+  const { t } = useTranslation('common')
+  const displays = useProjectorStore((state) => state.availableDisplays)
+  const statuses = useProjectorStore((state) => state.statuses)
+  const lit = Object.values(statuses).flatMap(({ isOpen, displayId }) => (isOpen ? displayId : []))
+  const free = displays.filter(({ id, isOperators }) => !isOperators && !lit.includes(id))
+  return free.map(({ id, label, bounds: { width, height } }) => (
+    <Button key={id} type="link" size="small" onClick={() => onChoose(id)}>
+      {t('titleBar.displayLabel', { label, width, height })}
+    </Button>
+  ))
 }
 
 const nameOf = (outputId: string) =>
