@@ -172,6 +172,16 @@ test('an open output takes its window along to the display that is chosen for it
   expect(readDisplayMemory()).toMatchObject({ seen: [0, 1, 2], chosen: { stage: 2 } })
 })
 
+test('an output that is put over the editor lets it come to the front again', () => {
+  openScreenOn('stage', 1)
+  showOnOutput('stage', slide)
+  putOnDisplay('stage', 0)
+  const [cover, ...others] = projectors()
+  load(cover)
+  expect([cover.options, others]).toMatchObject([{ x: 0, alwaysOnTop: false }, []])
+  expect(isShowing(cover)).toBe(true)
+})
+
 test('an output that was closed opens without the slide it had', () => {
   openScreenOn('stage', 1)
   showOnOutput('stage', slide)

@@ -77,7 +77,8 @@ function seatWindows(seats: readonly Seat[], takesFocus: boolean): void {
   for (const { seat } of leaving) screens.delete(seat.displayId)
   for (const seat of seats) {
     const current = screens.get(seat.displayId)
-    const mover = [...leaving].find((other) => other.seat.id === seat.id)
+    // Over the editor it opens anew: one that is always on top would keep the operator out.
+    const mover = [...leaving].find((other) => other.seat.id === seat.id && !isOperators(seat.displayId))
     if (current) goOnAs(current, seat)
     else if (mover) moveTo(mover, seat)
     else openOn(seat, takesFocus)
@@ -127,20 +128,20 @@ function openOn(seat: Seat, takesFocus: boolean): void {
 function openWindow(opened: Screen, wantsFocus: boolean): BrowserWindow {
   const { id, displayId } = opened.seat
   const display = findDisplay(displayId)
-  const isOperators = facts.displays.some((known) => known.isOperators && known.id === displayId)
+  const isCovering = isOperators(displayId)
   const isHall = id === DEFAULT_OUTPUT
   const { windowed, fullscreenOnPrimary } = hallOptions
-  const isFramed = isHall && (windowed || (isOperators && !fullscreenOnPrimary)) === true
+  const isFramed = isHall && (windowed || (isCovering && !fullscreenOnPrimary)) === true
   const window = openScreen({
     bounds: isFramed ? centreIn(display.workArea) : display.bounds,
     isFramed,
     title: titleOf(id),
     profileId: isHall ? undefined : id,
     // On the operator's display they must be able to bring the editor to the front.
-    alwaysOnTop: !isOperators && !isFramed,
-    skipTaskbar: !isOperators && !isHall,
+    alwaysOnTop: !isCovering && !isFramed,
+    skipTaskbar: !isCovering && !isHall,
     // On displays of their own, outputs open while the operator goes on typing in the editor.
-    takesFocus: wantsFocus || isOperators,
+    takesFocus: wantsFocus || isCovering,
     readPage: () => lastPages.get(opened.seat.id)?.read(),
   })
   window.webContents.setKeyTable(screenKeys(opened, window))
@@ -157,6 +158,9 @@ function openWindow(opened: Screen, wantsFocus: boolean): BrowserWindow {
 }
 
 const titleOf = (id: string) => (id === DEFAULT_OUTPUT ? '投影显示' : `投影 - ${id}`)
+
+const isOperators = (displayId: number) =>
+  facts.displays.some((display) => display.isOperators && display.id === displayId)
 
 const findDisplay = (displayId: number) =>
   screen.getAllDisplays().find(({ id }) => id === displayId) ?? screen.getPrimaryDisplay()
