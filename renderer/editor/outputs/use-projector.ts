@@ -33,11 +33,12 @@ async function openProfileProjector(profileId: string, autoProject = true) {
   await openWindows([profileId], () => projectorAPI.openOnDisplay(profileId, displayId), autoProject)
 }
 
-/** What is open already keeps its page, whatever the operator looks at. */
+/** What is open already keeps its page, whatever the operator looks at. The hall's opens with them, wherever that is. */
 export async function openAllAssigned(autoProject = true) {
   const live = liveOutputs()
   const closed = Object.values(outputs().statuses).filter(
-    ({ profileId, displayId }) => displayId !== undefined && !live.includes(profileId),
+    ({ profileId, displayId }) =>
+      (displayId !== undefined || profileId === DEFAULT_OUTPUT) && !live.includes(profileId),
   )
   await openWindows(
     closed.map(({ profileId }) => profileId),
