@@ -48,6 +48,7 @@ test.each<[string, Case, operator: string, hall: string]>([
   ['black', { wall: 'a2', phase: 'black', chosen: 'a' }, 'a3 a', 'a3 a'],
   ['black, and another item is chosen', { wall: 'a2', phase: 'black', chosen: 'c' }, 'c1 c', 'c1 c'],
   ['nothing yet', { chosen: 'b' }, 'b1 b', 'b1 b'],
+  ['nothing yet, and the first phone is still to come', { chosen: 'b', hasViewers: false }, 'b1 b', 'b1 b'],
   ['nothing yet, and a place that isn’t filled is chosen', { chosen: '-' }, 'b1 b', 'b1 b'],
   ['nothing yet, and the overview is open', { chosen: 'none', overviewMode: true }, 'a1 a', 'a1 a'],
   [

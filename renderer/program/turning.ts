@@ -82,8 +82,8 @@ function findHallPlace(state: ProgramState, slide: Slide, { direction }: Press):
 export function isUnseen(state: ProgramState, { by, direction, slideId }: Press, index: number): boolean {
   const { program, hall, hasViewers, seenOutputs } = state
   const slide = program[index]
-  // Whoever turns from afar is there to see it, or has it in hand already.
-  if (!slide || !(hasViewers || (by === 'hall' && slideId === undefined))) return false
+  // Where nobody else sees anything, a phone has the item in hand already.
+  if (!slide || (slideId !== undefined && !hasViewers)) return false
   const seen = hall?.slide
   const isChosen = by === 'operator' || isOver(hall)
   if (seen?.id !== slide.id || isReplaced(seen, slide)) return true

@@ -16,6 +16,7 @@ const programme = () => useProgramStore.getState()
 export function turnPage(press: Press): void {
   finishTurn()
   keepSongOnAir()
+  // Also while the only phone sleeps: whoever wakes it goes on where the service is by then.
   if (isProjecting() && !isForLater()) {
     const turn = findTurn(programme(), press)
     if (!turn) return

@@ -55,10 +55,11 @@ afterEach(() => {
   vi.useRealTimers()
 })
 
-/** Opens a programme and forgets what was sent for it. */
+/** Opens a programme, shows what is chosen and forgets what was sent for it. */
 async function open(program: Slide[], fields: Parameters<typeof openProgram>[0] = {}) {
   await act(async () => {
     openProgram({ program, ...fields })
+    await projectCurrent()
   })
   await settle()
 }

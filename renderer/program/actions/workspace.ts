@@ -77,7 +77,7 @@ export const createWorkspaceActions = ({ get, change }: Access) => {
      * The first screen opens, and what is chosen comes first. All else waits at its beginning, wherever somebody has tried
      * it, and so do the countdowns that `wait`. Soon after the `last` run, items go on where that has left them.
      */
-    beginRun(wait: readonly string[], isFollowed: boolean, last?: ProgramState): void {
+    beginRun(wait: readonly string[], hasPhones: boolean, last?: ProgramState): void {
       change((state) => {
         const { hall, mark, leftAtEnd, widgetStates } = state
         const now = performance.now()
@@ -91,7 +91,7 @@ export const createWorkspaceActions = ({ get, change }: Access) => {
           leftAtEnd: last ? leftAtEnd : [],
           hall: {
             ...hallAt(state),
-            slide: isFollowed && getIdOnAir(state) ? hall?.slide : undefined,
+            slide: hasPhones && getIdOnAir(state) ? hall?.slide : undefined,
             phase: 'ended',
           },
           widgetStates: without(widgetStates, ...wait),
