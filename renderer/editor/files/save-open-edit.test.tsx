@@ -39,6 +39,26 @@ test.each<[name: string, saved: string | false, meanwhile: () => void, isMissed:
   expect(readWorkingCopy()).toMatchObject({ hasLooseWords: isMissed, isDirty })
 })
 
+test.each<[name: string, end: () => void, isDirty: boolean]>([
+  ['is finished', finish, false],
+  ['is given up', giveUp, true],
+])(
+  'a file has what it needs of an edit that %s after the save, or somebody is asked',
+  async (_name, end, isDirty) => {
+    vi.stubGlobal('church', {
+      saveProgramAs: async () => file,
+      addRecentFile: async () => {},
+      onEscape: () => {},
+    })
+    openProgram({ program: [notice('a')], editingSlideId: 'a', isDirty: false })
+    type('half')
+    await show(<SaveAs />)
+    await press('Save as')
+    end()
+    expect(readWorkingCopy()).toMatchObject({ hasLooseWords: false, isDirty })
+  },
+)
+
 test('another song that is being put into an item begins at its first page in the file, too', async () => {
   const saveProgramAs = vi.fn(async (_programme: ProgramDocument) => file)
   vi.stubGlobal('church', { saveProgramAs, addRecentFile: async () => {}, onEscape: () => {} })
@@ -55,6 +75,13 @@ test('another song that is being put into an item begins at its first page in th
 function type(content: string): void {
   noteContent('a', { content })
   changeDraft('a', () => ({ fields: { content } }))
+}
+
+function finish(): void {
+  held().updateSlide('a', { content: 'half' })
+  held().stopEditing()
+  changeDraft('a', () => ({ fields: {} }))
+  endEdit('a')
 }
 
 function giveUp(): void {

@@ -56,10 +56,9 @@ export function noteNothingToLose(): void {
   safe = useProgramStore.getState()
 }
 
-/** The programme's file lacks something that is in the programme, however saved that looked before. */
-export function noteUnsaved(): void {
-  useProgramStore.setState({ isDirty: true })
-  safe = undefined
+/** The file has one more edit than the programme, whose form is still open. */
+export function noteWrittenEdit(addTo: (programme: ProgramDocument) => ProgramDocument): void {
+  if (safe) safe = { ...addTo(safe), mark: safe.mark }
 }
 
 /** The programme's own file is about to get the words at hand. Should they change meanwhile, it has others than before. */

@@ -6,7 +6,7 @@ import { followSectionLooks, keepShownWords } from '../../program/keep-place'
 import { amend } from '../../program/plain-data'
 import type { SlideChanges } from '../../program/records'
 import { useProgramStore } from '../../program/store'
-import { noteUnsaved } from '../files/saved-content'
+import { noteWrittenEdit } from '../files/saved-content'
 
 interface HeldDrafts {
   /** the programme that they belong to: in the forms of the next one they are not seen */
@@ -119,19 +119,21 @@ export function takeOpenEdit(): OpenEdit {
   if (!content) return NO_EDIT
   const { id } = slide
   const [draft, place] = [findDraft(id), placeOf(id)]
+  const addTo = (document: ProgramDocument) => {
+    const item = document.program.find((candidate) => candidate.id === id)
+    if (!item) return document
+    const now = keepShownWords(amend(item, content as Partial<Slide>), item)
+    return {
+      ...document,
+      program: changeSlide(document.program, id, () => now),
+      profiles: followSectionLooks(document.profiles, item, now),
+    }
+  }
   return {
-    addTo: (document) => {
-      const item = document.program.find((candidate) => candidate.id === id)
-      if (!item) return document
-      const now = keepShownWords(amend(item, content as Partial<Slide>), item)
-      return {
-        ...document,
-        program: changeSlide(document.program, id, () => now),
-        profiles: followSectionLooks(document.profiles, item, now),
-      }
-    },
+    addTo,
     noteSaved() {
       if (placeOf(id) !== place) return
+      noteWrittenEdit(addTo)
       edits.set(place, { content, ...edits.get(place), isWritten: true })
       if (findDraft(id) === draft) changeDraft(id, (typed) => ({ ...typed, isKept: true }))
       if (programme().editingSlideId !== id) endEdit(id)
@@ -150,7 +152,7 @@ export function endEdit(id: string): void {
   const edit = edits.get(placeOf(id))
   if (!edit?.isWritten) return
   edits.set(placeOf(id), { ...edit, isWritten: false })
-  noteUnsaved()
+  useProgramStore.setState({ isDirty: true })
   changeDraft(id, ({ isKept: _, ...typed }) => typed)
 }
 
