@@ -34,9 +34,6 @@ test('a countdown started after its page was projected runs in a window that ret
   last.show(page({ type: 'announcement', widgetStates: { start: waiting, break: waiting } }))
   last.takeWidgetState('start', running)
   expect(last.read()?.widgetStates).toEqual({ start: running, break: waiting })
-  last.clear()
-  last.takeWidgetState('start', running)
-  expect(last.read()).toBeUndefined()
 })
 
 test('a countdown runs on while others come, and no longer when a page shows it waiting', () => {

@@ -15,10 +15,6 @@ export class LastPage {
     this.filmSeen = performance.now()
   }
 
-  clear(): void {
-    this.data = undefined
-  }
-
   takeVideoState(videoState: VideoPlaybackState): void {
     if (this.data?.type === 'video') this.show({ ...this.data, videoState })
   }

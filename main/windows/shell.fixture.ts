@@ -26,9 +26,8 @@ class FakePage extends EventEmitter {
     this.keys = keys
   }
   setZoomLevel(): void {}
-  /** Whoever waits for the page's picture gets on with 'appeared'. */
   executeJavaScript(): Promise<void> {
-    return new Promise((appeared) => this.once('appeared', () => appeared()))
+    return Promise.resolve()
   }
   press(key: string, age = 0): void {
     this.keys.find((row) => row.key === key)?.press({ key, age } as never)
