@@ -35,6 +35,12 @@ test.each<[string, Status[], string | undefined, boolean]>([
     'displayDisconnected',
     false,
   ],
+  [
+    'an output that was covered, and is closed by now',
+    [{ isOpen: false, displayTaken: true, displayId: 7 }, { isOpen: false }],
+    undefined,
+    false,
+  ],
 ])('%s', (_name, statuses, warning, isOpen) => {
   for (const status of statuses)
     useProjectorStore.getState().updateInstanceStatus({ profileId: 'stage', ...status })

@@ -111,7 +111,10 @@ function warningAfter(
   if (unresponsive) return { type: 'unresponsive', timestamp }
   if (displayDisconnected) return { type: 'displayDisconnected', displayId, timestamp }
   if (displayTaken) return { type: 'displayTaken', timestamp }
-  const isOver = isOpen ? current?.type !== 'crashed' : current?.type === 'unresponsive'
+  // One that is closed covers nothing, and nothing covers it.
+  const isOver = isOpen
+    ? current?.type !== 'crashed'
+    : current?.type === 'unresponsive' || current?.type === 'displayTaken'
   return isOver ? null : current
 }
 
