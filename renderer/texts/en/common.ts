@@ -163,7 +163,8 @@ export const enCommon: English<typeof zhCNCommon> = {
       '"{{name}}" and {{count}} other programs were left with unsaved changes. They are kept for you in Recent Files.',
     leftSeveral_one:
       '"{{name}}" and another program were left with unsaved changes. They are kept for you in Recent Files.',
-    leftBrokenOff: '"{{name}}" broke off while it was being shown. Restore it to go on from there.',
+    leftBrokenOff:
+      '"{{name}}" broke off while it was being shown. Restore it to go on from there, with all unsaved changes.',
     setAsideGone: 'This program is no longer there',
     editNotSaved: '"{{name}}" is still being edited and incomplete. That part is not in the file yet.',
     leftEditNotSaved: '"{{name}}" has changes that you left unfinished. They are not in the file yet.',

@@ -148,7 +148,7 @@ export const zhCNCommon = {
     allSetAside: '全部未保存的流程单（{{count}}）...',
     leftOne: '“{{name}}”上次有修改没有保存，已为你留在“最近打开的文件”里。',
     leftSeveral: '“{{name}}”和另外 {{count}} 份流程单上次有修改没有保存，已为你留在“最近打开的文件”里。',
-    leftBrokenOff: '“{{name}}”上次在播放时意外中断。恢复后，会从中断的地方继续。',
+    leftBrokenOff: '“{{name}}”上次在播放时意外中断。恢复后，会从中断的地方继续，没有保存的修改也在。',
     setAsideGone: '这份流程单已经不在了',
     editNotSaved: '正在编辑的“{{name}}”还没填完整，这部分尚未存入文件。',
     leftEditNotSaved: '“{{name}}”还有没完成的修改，这部分尚未存入文件。',
