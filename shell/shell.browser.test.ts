@@ -267,22 +267,6 @@ test('keys in the table are taken before the page sees them', async () => {
   expect(await ask(window, 'seen')).toEqual(['s', 'a'])
 })
 
-test('a window is seen when it has been shown, and once more after the browser was lost', async () => {
-  const window = await openWindow({ show: false })
-  let times = 0
-  window.on('seen', () => {
-    times += 1
-  })
-  await ask(window, 'new Promise((done) => setTimeout(done, 200))')
-  expect(times).toBe(0)
-  window.show()
-  await eventually(() => times).toBe(1)
-  const lost = happened(browser, 'lost')
-  browser.call('Browser.crash').catch(() => {})
-  await lost
-  await eventually(() => times).toBe(2)
-})
-
 test('a window fills the second display, and displays can come and go', async () => {
   const [main, beamer] = screen.getAllDisplays()
   expect([main.label, beamer.label]).toEqual(['Main', 'Beamer'])

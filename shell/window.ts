@@ -21,8 +21,6 @@ import { WebContents } from './web-contents'
 type WindowEvents = {
   /** Once, when the first page has loaded. */
   'ready-to-show': []
-  /** People see it now, in its place and with a picture. Once more after the browser was lost. */
-  seen: []
   /** The window is about to close; `preventDefault()` keeps it open. Not raised by `destroy()`. */
   close: []
   closed: []
@@ -440,7 +438,6 @@ export class BrowserWindow extends Emitter<WindowEvents> {
     if (!isReady()) return
     this.#isSeen = true
     this.#native?.uncover()
-    this.emit('seen')
   }
 
   #takePicture(): void {
