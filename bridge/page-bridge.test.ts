@@ -104,7 +104,7 @@ test('subscriptions that last as long as the page return nothing; offEscape drop
   expect(returned).toEqual(Array(5).fill(undefined))
   church.onEscape(listener)
   church.offEscape()
-  push(line.page, 'onEscape')
+  push(line.page, 'onEscape', false)
   expect(listener).not.toHaveBeenCalled()
   push(line.page, 'onClearSlide')
   expect(listener).toHaveBeenCalledOnce()

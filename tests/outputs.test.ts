@@ -121,7 +121,7 @@ test('an output that was put there by mistake gives the display back', async () 
 })
 
 async function pressesF5(): Promise<void> {
-  // The second half of a double press does nothing.
+  // The second half of a double press closes no screen.
   await new Promise((resolve) => setTimeout(resolve, 600))
   await operator.press('F5')
 }

@@ -29,7 +29,7 @@ const isOnHalls = (screen: OutputPage) =>
   expect.poll(() => screen.size()).toEqual({ width: 1920, height: 1080 })
 
 async function pressesF5(): Promise<void> {
-  // The second half of a double press does nothing.
+  // The second half of a double press closes no screen.
   await new Promise((resolve) => setTimeout(resolve, 600))
   await operator.press('F5')
 }

@@ -17,6 +17,9 @@ export const openOutputs = {
   recoverFilms: request<() => RecoveredFilms>('RECOVER_FILMS'),
   /** once after each screenshot: the output no longer looks like it */
   onRedrawn: push<[profileId: string]>('PROJECTOR_REDRAWN'),
-  /** The operator's key, while a projector window has the keyboard. `isCovered`: it stands before this window. */
-  onKey: push<[key: PressedKey, profileId: string, isCovered: boolean]>('PROJECTOR_KEY'),
+  /**
+   * The operator's key, while a projector window has the keyboard. `closing`: the output that it closes when there is
+   * nothing before that. `isCovered`: the window stands before this one.
+   */
+  onKey: push<[key: PressedKey, closing: string | null, isCovered: boolean]>('PROJECTOR_KEY'),
 }

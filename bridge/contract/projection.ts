@@ -54,7 +54,8 @@ export const displays = {
 
 /** Keys that the main process takes before the page sees them. */
 export const shortcuts = {
-  onEscape: lastingPush('SHORTCUT_ESCAPE'),
+  /** `isSecondHalf`: of a double press, which closes no screen */
+  onEscape: lastingPush<[isSecondHalf: boolean]>('SHORTCUT_ESCAPE'),
   offEscape: remover('SHORTCUT_ESCAPE'),
   onShortcutNew: push('SHORTCUT_NEW'),
   onShortcutSave: push('SHORTCUT_SAVE'),

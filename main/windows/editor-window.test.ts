@@ -30,7 +30,7 @@ test('zooming stops at its limits', () => {
   page.press('0')
 })
 
-test('of a double press the second half does nothing, whichever window has the keyboard and however late it is heard', () => {
+test('of a double press the second half closes no screen, whichever window has the keyboard and however late it is heard', () => {
   vi.useFakeTimers()
   const [editor] = BrowserWindow.getAllWindows()
   const projectors = () => BrowserWindow.getAllWindows().slice(1)
@@ -39,17 +39,18 @@ test('of a double press the second half does nothing, whichever window has the k
   vi.advanceTimersByTime(700)
   projectors()[0].webContents.press('F5', 400)
   expect(projectors()).toHaveLength(1)
+  vi.advanceTimersByTime(200)
   projectors()[0].webContents.press('F5')
   expect(projectors()).toEqual([])
   editor.webContents.press('F5')
   expect(projectors()).toEqual([])
 
   editor.webContents.received.length = 0
-  for (const wait of [0, 200, 400]) {
+  for (const wait of [0, 200, 600]) {
     vi.advanceTimersByTime(wait)
     editor.webContents.press('Escape')
   }
-  expect(editor.webContents.received).toEqual([['shortcut-escape'], ['shortcut-escape']])
+  expect(editor.webContents.received.map(([, isSecondHalf]) => isSecondHalf)).toEqual([false, true, false])
   vi.useRealTimers()
 })
 

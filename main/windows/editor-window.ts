@@ -2,9 +2,9 @@ import { app, type BrowserWindow, type KeyRow } from '../../shell'
 import { collectLastEdit } from '../unsaved/last-edit'
 import { CrashPause } from './crash-pause'
 import { pushToEditor, setEditorWindow } from './current-editor'
-import { onePress, operatorKeys } from './operator-keys'
+import { isSecondHalf, operatorKeys } from './operator-keys'
 import { openPageWindow, REPLAY_DELAY_MS, TITLE_BAR_HEIGHT } from './page-window'
-import { closeAllScreens, toggleProjector } from './screens'
+import { closeAllScreens, projectorKey } from './screens'
 import { closeSermonFirst, destroySermonWindow } from './sermon-window'
 
 const ZOOM_MIN = -3
@@ -59,8 +59,8 @@ function editorKeys(window: BrowserWindow): KeyRow[] {
   return [
     ...(app.isPackaged ? [] : developerTools),
     ...operatorKeys,
-    onePress('Escape', () => pushToEditor('onEscape')),
-    onePress('F5', toggleProjector),
+    { key: 'Escape', press: (input) => pushToEditor('onEscape', isSecondHalf(input)) },
+    projectorKey,
     { key: '=', mod: true, repeat: true, press: () => changeZoom(zoomLevel + 1) },
     { key: '+', mod: true, repeat: true, press: () => changeZoom(zoomLevel + 1) },
     { key: '-', mod: true, repeat: true, press: () => changeZoom(zoomLevel - 1) },

@@ -21,18 +21,15 @@ const DOUBLE_PRESS_MS = 500
 const lastPresses = new Map<string, number>()
 
 /**
- * A key that closes screens. A quick hand presses it twice and means it once: the second half does nothing, whichever
- * window has the keyboard by then.
+ * Asked once for each press of a key that closes screens. A quick hand presses it twice and means it once: the second half
+ * closes none, whichever window has the keyboard by then.
  */
-export const onePress = (key: 'F5' | 'Escape', press: KeyRow['press']): KeyRow => ({
-  key,
-  press: (input) => {
-    const pressedAt = performance.now() - input.age
-    if (pressedAt - (lastPresses.get(key) ?? Number.NEGATIVE_INFINITY) < DOUBLE_PRESS_MS) return
-    lastPresses.set(key, pressedAt)
-    press(input)
-  },
-})
+export function isSecondHalf({ key, age }: KeyInput): boolean {
+  const pressedAt = performance.now() - age
+  const lastAt = lastPresses.get(key) ?? Number.NEGATIVE_INFINITY
+  lastPresses.set(key, pressedAt)
+  return pressedAt - lastAt < DOUBLE_PRESS_MS
+}
 
 /** Longer than any work that an editor does while nobody could press a key there. */
 const LONGEST_SILENCE_MS = 3000
@@ -57,10 +54,11 @@ const EDITOR_KEYS = [
  * pressed: Escape takes back the digit before it, and closes the screen when there is none.
  */
 export function handOnKeys(window: BrowserWindow, readProfileId: () => string, close: () => void): KeyRow[] {
-  const press = ({ key, code }: KeyInput) =>
-    pushToEditor('onKey', { key, code }, readProfileId(), coversEditor(window))
+  const press = ({ key, code }: KeyInput, closing: string | null = null) =>
+    pushToEditor('onKey', { key, code }, closing, coversEditor(window))
   const leave = async (input: KeyInput) => {
-    if (!press(input) || !(await doesEditorAnswer())) close()
+    if (isSecondHalf(input)) press(input)
+    else if (!press(input, readProfileId()) || !(await doesEditorAnswer())) close()
   }
-  return [onePress('Escape', leave), ...EDITOR_KEYS.map((key) => ({ key, press }))]
+  return [{ key: 'Escape', press: leave }, ...EDITOR_KEYS.map((key) => ({ key, press }))]
 }

@@ -25,7 +25,7 @@ import { pushToEditor } from './current-editor'
 import { readDisplayMemory, rememberDisplays } from './display-memory'
 import { LastPage } from './last-page'
 import { getOperatorDisplayId } from './operator-display'
-import { handOnKeys, onePress, operatorKeys } from './operator-keys'
+import { handOnKeys, isSecondHalf, operatorKeys } from './operator-keys'
 import { safeSendToWindow } from './safe-send'
 import { centreIn, fillDisplay, openScreen, ScreenWindow } from './screen-window'
 
@@ -172,7 +172,7 @@ function screenKeys(opened: Screen, window: BrowserWindow): KeyRow[] {
   ]
   return [
     ...(process.env.NODE_ENV === 'development' ? developerTools : []),
-    onePress('F5', toggleProjector),
+    projectorKey,
     ...operatorKeys,
     ...handOnKeys(
       window,
@@ -192,6 +192,11 @@ export function toggleProjector(): void {
     openHall({ fullscreenOnPrimary: true })
     pushToEditor('onShortcutProjectCurrent')
   }
+}
+
+export const projectorKey: KeyRow = {
+  key: 'F5',
+  press: (input) => isSecondHalf(input) || toggleProjector(),
 }
 
 /** Where the hall's page is best seen, or on the display that is asked for. */

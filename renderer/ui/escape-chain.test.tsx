@@ -4,7 +4,7 @@ import { createRoot } from 'react-dom/client'
 import { beforeEach, describe, expect, test, vi } from 'vitest'
 import { ESCAPE_PRIORITY, useEscapeHandler, useEscapeToClose } from './escape-chain'
 
-let pressEscape = () => {}
+let pressEscape: (isSecondHalf?: boolean) => void = () => {}
 vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true)
 vi.stubGlobal('church', {
   onEscape: (listener: () => void) => {
@@ -82,6 +82,15 @@ describe('Escape', () => {
     pressEscape()
     vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true)
     expect(closed).toEqual(['question', 'dialog'])
+    screen.remove()
+  })
+
+  test('closes a dialog with the second half of a double press, too, but not the screens', () => {
+    const screen = show(layers(['projector', 'dialog']))
+    pressEscape(true)
+    screen.change(layers(['projector']))
+    pressEscape(true)
+    expect(closed).toEqual(['dialog'])
     screen.remove()
   })
 

@@ -34,7 +34,8 @@ export function closeInnermost(level = Number.POSITIVE_INFINITY): boolean {
   return flushSync(() => handlers.some(({ handler }) => handler()))
 }
 
-export const handleEscapeEvent = (): void => void closeInnermost()
+export const handleEscapeEvent = (isSecondHalf = false): void =>
+  void closeInnermost(isSecondHalf ? ESCAPE_PRIORITY.PROJECTOR : undefined)
 
 /** Listens to the main process, which takes the Escape key before the page sees it. */
 export function initGlobalEscapeListener(): void {

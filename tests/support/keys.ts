@@ -14,7 +14,7 @@ const ROUNDABOUT = {
 
 const isRoundabout = (key: string): key is keyof typeof ROUNDABOUT => key in ROUNDABOUT
 
-/** Of a double press of these the second half does nothing: somebody who means two presses makes a pause. */
+/** Of a double press of these the second half closes no screen: somebody who means to makes a pause. */
 export const pauseBetweenPresses = () => wait(550)
 const pauses = new Map<string, Promise<void> | undefined>([
   ['F5', undefined],

@@ -26,10 +26,10 @@ function takeBackDigits(): boolean {
  * in this window had the focus: a field that somebody has typed in gets none of them.
  */
 export const takeScreenKeys = (): (() => void) =>
-  openOutputs.onKey((pressed, profileId, isCovered) => {
+  openOutputs.onKey((pressed, closing, isCovered) => {
     if (pressed.key !== 'Escape') {
       pressFromScreen({ ...pressed, key: PRESENTER_KEYS[pressed.key] ?? pressed.key })
-    } else if (!(isCovered ? takeBackDigits() : closeInnermost(ESCAPE_PRIORITY.PROJECTOR))) {
-      projectorAPI.closeInstance(profileId).catch(logFailure)
+    } else if (!(isCovered ? takeBackDigits() : closeInnermost(ESCAPE_PRIORITY.PROJECTOR)) && closing) {
+      projectorAPI.closeInstance(closing).catch(logFailure)
     }
   })
