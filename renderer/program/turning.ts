@@ -3,6 +3,7 @@ import { countPlaces, getPlace } from './cursors'
 import { hasUnseenVerses, isAtSameVerse } from './frame-states'
 import { findStart, getHallIndex, getIdOnAir, isOver } from './hall'
 import { findChosen, findFilled, isSlideOf, type RunningOrder } from './items'
+import { followPlace } from './keep-place'
 import { selectSlide, stepInside } from './navigation'
 import { isPlaceholder } from './records'
 import { isReplaced } from './replaced'
@@ -41,7 +42,10 @@ export function findTurn(state: ProgramState, press: Press): Turn | undefined {
     seen ? findHallPlace(state, seen, press) : isBeginning ? first : findOperatorsPlace(state)
   const from = inHand < 0 ? findPlace() : inHand
   const start = passEmpty(state, from, press)
-  const there = { ...state, currentIndex: start }
+  // A phone that has slept still shows the end of an item that the operator has left meanwhile.
+  const isLeft = seen !== undefined && program[start]?.id === seen.id && state.leftAtEnd.includes(seen.id)
+  const order = isLeft ? program.with(start, followPlace(program[start], seen)) : program
+  const there = { ...state, program: order, currentIndex: start }
   const isWaiting = isBeginning || isUnseen(state, press, start)
   const turned = isWaiting ? enterFilled(there, press) : step(there, press)
   if (!turned) return undefined

@@ -242,6 +242,27 @@ test.each([
   expect(await holdService()).toEqual(PAGES.slice(1))
 })
 
+test('a song that was looked through before anybody came begins with its first verse', async () => {
+  letPhonesCome(true)
+  await chooses('hymn')
+  await press('operator', 1, 3)
+  await chooses('welcome')
+  await chooses('hymn')
+  expect(await holdService()).toEqual(PAGES.slice(1))
+})
+
+test('a phone that has slept goes on from its page, whatever was looked at meanwhile', async () => {
+  letPhonesCome(true, DEFAULT_OUTPUT)
+  await chooses('hymn')
+  await projectCurrent()
+  await press('hall', 1, 2)
+  letPhonesCome(true)
+  await chooses('last')
+  letPhonesCome(true, DEFAULT_OUTPUT)
+  await press('hall')
+  expect(held().hall?.slide?.id).toBe('psalm')
+})
+
 test('screens that were closed by mistake go on where they were', async () => {
   await pressesF5()
   await press('operator', 1, 2)
