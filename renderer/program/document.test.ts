@@ -204,9 +204,5 @@ test('a cleared programme is as new', () => {
     isDirty: true,
     overviewMode: true,
   }).clearProgram()
-  expect(held()).toEqual({
-    ...useProgramStore.getInitialState(),
-    mark: held().mark,
-    editorResetTrigger: held().editorResetTrigger,
-  })
+  expect(held()).toEqual({ ...useProgramStore.getInitialState(), mark: held().mark })
 })

@@ -42,8 +42,6 @@ export interface ProgramState extends LayoutFlags, Looks {
   readonly editedFrom: Slide | null
   readonly editingDraft: EditingDraft | null
   readonly creationDraft: Slide | null
-  /** raised to tell the item editors to clear their forms */
-  readonly editorResetTrigger: number
   /** the lyrics section or sermon page whose own style is being designed */
   readonly designingSectionIndex: number | null
 
@@ -97,7 +95,6 @@ export function createInitialState(): ProgramState {
     editedFrom: null,
     editingDraft: null,
     creationDraft: null,
-    editorResetTrigger: 0,
     designingSectionIndex: null,
     overviewMode: false,
     overviewPreviousIndex: -1,

@@ -35,7 +35,7 @@ function AnnouncementForm({ editingSlide }: AnnouncementEditorProps) {
   const isEditing = editingSlide !== null
   const { addSlide, updateEditingDraft } = useProgramStore.getState()
 
-  const { fields, isTyped, change, clear } = useTextForm({
+  const form = useTextForm({
     kind: 'announcement',
     slide: editingSlide,
     empty: EMPTY,
@@ -47,6 +47,7 @@ function AnnouncementForm({ editingSlide }: AnnouncementEditorProps) {
       showCreationDraft(title || content ? { type: 'announcement', title, content } : null, style)
     },
   })
+  const { fields, change } = form
   const { title, content } = trimmed(fields)
   const isComplete = title !== '' && content !== ''
 
@@ -57,7 +58,7 @@ function AnnouncementForm({ editingSlide }: AnnouncementEditorProps) {
     if (isEditing) finishEdit()
     else {
       addSlide({ type: 'announcement', title, content })
-      clear()
+      form.clear()
     }
   }
 
@@ -65,7 +66,7 @@ function AnnouncementForm({ editingSlide }: AnnouncementEditorProps) {
     <EditorCard
       title={t(isEditing ? 'announcement.editTitle' : 'announcement.createTitle')}
       isEditing={isEditing}
-      isTyped={isTyped}
+      form={form}
       onFinish={finish}
       canFinish={isComplete}
     >

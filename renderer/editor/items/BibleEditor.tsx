@@ -189,7 +189,7 @@ function BibleForm({ editingSlide, bible }: BibleEditorProps & { readonly bible:
       <EditorCard
         title={t(isEditing ? 'bible.editTitle' : 'bible.createTitle')}
         isEditing={isEditing}
-        isTyped={form.isTyped}
+        form={form}
         onFinish={finish}
         canFinish={passages.length > 0}
         saveText="saveChanges"

@@ -164,7 +164,7 @@ function DocumentForm({ kind, editingSlide }: DocumentEditorProps & { readonly k
       <EditorCard
         title={t(isEditing ? `${kind}.editTitle` : `${kind}.createTitle`)}
         isEditing={isEditing}
-        isTyped={form.isTyped}
+        form={form}
         onFinish={finish}
         canFinish={hasPages ? item !== null : undefined}
       >

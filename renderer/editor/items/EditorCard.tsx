@@ -4,20 +4,13 @@ import { useTranslation } from 'react-i18next'
 import { useProgramStore } from '../../program/store'
 import { usePopup } from '../../ui/use-popup'
 import styles from './EditorCard.module.css'
-import { dropDraft } from './form-drafts'
-
-/** The item stays as it was, and what was typed is given up. */
-function cancelEdit(): void {
-  const { editingSlideId, stopEditing } = useProgramStore.getState()
-  stopEditing()
-  if (editingSlideId) dropDraft(editingSlideId)
-}
+import type { ItemForm } from './drafts'
 
 interface EditorCardProps {
   readonly title: string
   readonly isEditing: boolean
-  /** something stands in the form that can be given up */
-  readonly isTyped?: boolean
+  /** what stands there and can be given up */
+  readonly form?: Pick<ItemForm<object>, 'isTyped' | 'clear'>
   /** Adds or saves the item; runs only while the form's own button for it can be pressed. */
   onFinish?(): void
   /** false while something is missing; absent while there is nothing to finish */
@@ -33,7 +26,7 @@ interface EditorCardProps {
 export function EditorCard({
   title,
   isEditing,
-  isTyped = false,
+  form,
   onFinish,
   canFinish,
   saveText = 'finishEdit',
@@ -41,8 +34,14 @@ export function EditorCard({
   children,
 }: EditorCardProps) {
   const { t } = useTranslation('common')
+  const isTyped = form?.isTyped ?? false
   // An edit that was left may be a long time ago.
   const [wasTyped] = useState(isTyped)
+  /** The item that was edited stays as it was. */
+  const giveUp = () => {
+    if (isEditing) useProgramStore.getState().stopEditing()
+    form?.clear()
+  }
   return (
     <form
       className={styles.card}
@@ -54,7 +53,7 @@ export function EditorCard({
       <header className={styles.header}>
         <h2>{title}</h2>
         {isEditing && canCancel && (
-          <Button type="text" size="small" onClick={cancelEdit}>
+          <Button type="text" size="small" onClick={giveUp}>
             {t('cancel')}
           </Button>
         )}
@@ -70,6 +69,7 @@ export function EditorCard({
           isEditing={isEditing}
           isTyped={isTyped}
           canCancel={canCancel}
+          onGiveUp={giveUp}
         />
       )}
     </form>
@@ -82,24 +82,25 @@ interface FinishButtonsProps {
   readonly canFinish: boolean
   readonly canCancel: boolean
   readonly text: 'addToProgram' | 'finishEdit' | 'saveChanges'
+  onGiveUp(): void
 }
 
 /** The end of every form: into the running order, or out. */
-function FinishButtons({ isEditing, isTyped, canFinish, canCancel, text }: FinishButtonsProps) {
+function FinishButtons({ isEditing, isTyped, canFinish, canCancel, text, onGiveUp }: FinishButtonsProps) {
   const { t } = useTranslation('common')
   return (
     <div className={styles.finish}>
       <Button type="primary" htmlType="submit" disabled={!canFinish}>
         {t(text)}
       </Button>
-      {isEditing && canCancel && <Button onClick={cancelEdit}>{t('cancel')}</Button>}
-      {!isEditing && isTyped && <DiscardButton />}
+      {isEditing && canCancel && <Button onClick={onGiveUp}>{t('cancel')}</Button>}
+      {!isEditing && isTyped && <DiscardButton onConfirm={onGiveUp} />}
     </div>
   )
 }
 
 /** Gives a new item up, after asking. */
-function DiscardButton() {
+function DiscardButton({ onConfirm }: { onConfirm(): void }) {
   const { t } = useTranslation('common')
   const question = usePopup()
   return (
@@ -108,7 +109,7 @@ function DiscardButton() {
       title={t('confirmCancel')}
       okText={t('confirm')}
       cancelText={t('continue')}
-      onConfirm={() => useProgramStore.getState().resetEditor()}
+      onConfirm={onConfirm}
     >
       <Button>{t('cancel')}</Button>
     </Popconfirm>

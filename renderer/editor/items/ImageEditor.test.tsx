@@ -86,7 +86,8 @@ test('pictures on their way when another item is opened wait in their own form',
   // Given up, a form waits for nothing.
   bridge.importBackgroundImage.mockImplementationOnce(() => new Promise((resolve) => copies.push(resolve)))
   await press('Select Images')
-  await act(async () => held().resetEditor())
+  await press('Cancel')
+  await press('OK')
   await act(async () => copies[1](copyOf('later')))
   expect(held().creationDraft).toBeNull()
 })

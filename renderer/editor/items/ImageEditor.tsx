@@ -107,7 +107,7 @@ function ImageForm({ editingSlide }: ImageEditorProps) {
       <EditorCard
         title={t(isEditing ? 'image.editTitle' : 'image.createTitle')}
         isEditing={isEditing}
-        isTyped={form.isTyped}
+        form={form}
         onFinish={finish}
         canFinish={pages.length > 0 ? item !== null : undefined}
       >

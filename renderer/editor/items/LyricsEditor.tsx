@@ -59,7 +59,7 @@ function LyricsForm({ editingSlide }: LyricsEditorProps) {
       ? sections
       : mergeSectionsWithOriginalStyles(sections, editingSlide.sections)
 
-  const { fields, isTyped, change, clear } = useTextForm({
+  const form = useTextForm({
     kind: 'lyrics',
     slide: editingSlide,
     empty: EMPTY,
@@ -70,6 +70,7 @@ function LyricsForm({ editingSlide }: LyricsEditorProps) {
       updateEditingDraft({ title: typed.title, sections })
     },
   })
+  const { fields, change } = form
   const song = makeSong(fields)
   const finishEdit = useEditContent(
     editingSlide,
@@ -81,7 +82,7 @@ function LyricsForm({ editingSlide }: LyricsEditorProps) {
     if (isEditing) finishEdit()
     else {
       addSlide(song)
-      clear()
+      form.clear()
     }
   }
 
@@ -94,11 +95,11 @@ function LyricsForm({ editingSlide }: LyricsEditorProps) {
     chosen.current = undefined
   }
 
-  const form = (
+  const card = (
     <EditorCard
       title={t(isEditing ? 'lyrics.editTitle' : 'lyrics.createTitle')}
       isEditing={isEditing}
-      isTyped={isTyped}
+      form={form}
       onFinish={finish}
       canFinish={song !== null}
     >
@@ -149,7 +150,7 @@ function LyricsForm({ editingSlide }: LyricsEditorProps) {
   )
   return (
     <>
-      {isArranging ? <ArrangementResultView /> : form}
+      {isArranging ? <ArrangementResultView /> : card}
       <SongSelector
         open={isSelecting}
         onClose={() => setSelecting(false)}

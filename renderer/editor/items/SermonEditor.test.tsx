@@ -278,9 +278,6 @@ test.each([
   expect(button('Three')).toBeUndefined()
   expect(shown()).toContain('Three')
 
-  await act(async () => held().resetEditor())
-  expect(document.querySelector('[role=tab][aria-selected=true]')?.textContent).toBe('Write')
-  await openTab('Outline')
   await act(async () => held().setCurrentIndex(1))
   expect(shown()).toContain('No sermon content')
 })

@@ -16,7 +16,6 @@ import { tellMissingPictures } from '../sermons/missing-pictures'
 import { hasNameOfLast } from '../sermons/put-sermon'
 import { openSermonWindow } from '../sermons/sermon-saves'
 import { useSermonWindow } from '../sermons/sermon-window'
-import { useEditorReset } from './drafts'
 import { EditorCard } from './EditorCard'
 import { openManuscript, withOpening } from './manuscript-file'
 import styles from './SermonEditor.module.css'
@@ -41,7 +40,6 @@ function SermonCard({ editingSlide }: SermonEditorProps) {
   const manuscript = sermon?.manuscript ?? ''
   const { outline, stats } = useMemo(() => parseManuscript(manuscript), [manuscript])
   const isEditing = editingSlide !== null
-  useEditorReset(isEditing, () => setTab('writing'))
   const writer = useWriter(editingSlide)
 
   return (

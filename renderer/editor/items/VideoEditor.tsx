@@ -150,7 +150,7 @@ function VideoForm({ editingSlide }: VideoEditorProps) {
       <EditorCard
         title={t(isEditing ? 'video.editTitle' : 'video.createTitle')}
         isEditing={isEditing}
-        isTyped={form.isTyped}
+        form={form}
         onFinish={finish}
         canFinish={fields.filePath && !isImporting ? video !== null : undefined}
       >

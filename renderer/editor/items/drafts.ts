@@ -23,17 +23,6 @@ const TYPING_DELAY = 50
 
 const store = () => useProgramStore.getState()
 
-/** Clears a form when the operator gives the new item up. What is typed into an edit stays. */
-export function useEditorReset(isEditing: boolean, clear: () => void): void {
-  const newest = useNewest(clear)
-  useEffect(() => {
-    if (isEditing) return
-    return useProgramStore.subscribe((state, previous) => {
-      if (state.editorResetTrigger > previous.editorResetTrigger) newest.current()
-    })
-  }, [isEditing, newest])
-}
-
 interface ItemFields {
   /** the look that the item was given in the preview while its form was open */
   readonly style?: PartialSlideStyle
@@ -59,7 +48,7 @@ interface ItemFormOptions<Kind extends SlideType, Fields extends ItemFields> {
   read(slide: SlideOf<Kind>): Fields
 }
 
-interface ItemForm<Fields> {
+export interface ItemForm<Fields> {
   /** names the form while it is out of sight */
   readonly key: string
   readonly fields: Fields
@@ -67,6 +56,7 @@ interface ItemForm<Fields> {
   readonly isTyped: boolean
   /** Also works when the form has gone: it is changed then when one comes back. */
   change(changes: Partial<Fields> | ((current: Fields) => Partial<Fields>)): void
+  /** The form is finished, or given up. */
   clear(): void
 }
 
@@ -110,9 +100,11 @@ export function useItemForm<Kind extends SlideType, Fields extends ItemFields>({
       }),
     [key],
   )
-  const clear = useCallback(() => dropDraft(key), [key])
+  const clear = () => {
+    dropDraft(key)
+    store().setCreationDraft(null)
+  }
 
-  useEditorReset(slide !== null, clear)
   useEffect(
     () =>
       useProgramStore.subscribe(({ creationDraft: now }, { creationDraft: before }) => {
@@ -142,9 +134,8 @@ export function useEditContent(slide: Slide | null, content: SlideChanges | null
   }
 }
 
-/** Shows an unfinished item in the preview. It keeps the look that it has been given there. */
-export function showCreationDraft(item: NewSlide | null, givenStyle?: PartialSlideStyle): void {
-  const style = store().creationDraft?.style ?? givenStyle
+/** Shows an unfinished item in the preview, in the look that it has been given there. */
+export function showCreationDraft(item: NewSlide | null, style?: PartialSlideStyle): void {
   store().setCreationDraft(item && ({ ...item, id: CREATION_DRAFT_ID, ...(style && { style }) } as Slide))
 }
 
@@ -177,10 +168,6 @@ export function useTextForm<Kind extends SlideType, Fields extends ItemFields>({
     ...form,
     change: (changes) => {
       form.change(changes)
-      showSoon()
-    },
-    clear: () => {
-      form.clear()
       showSoon()
     },
   }

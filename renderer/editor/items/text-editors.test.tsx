@@ -51,7 +51,7 @@ test('a song shows in the preview once the typing rests, and is added from there
   expect(field('Lyrics')?.value).toBe('')
 })
 
-test('an edit is live, survives a reset, and leaves nothing when it is cancelled', async () => {
+test('an edit is live, and leaves nothing when it is cancelled', async () => {
   const stored = { ...song('a', ['A', { content: 'B', label: '女声' }]), placeholder: true }
   openProgram({ program: [stored] })
   await show(<Songs />)
@@ -62,8 +62,6 @@ test('an edit is live, survives a reset, and leaves nothing when it is cancelled
   expect(held().editingDraft?.sections).toEqual(['A', { content: 'B2', label: '女声' }])
   expect(held().program).toEqual([stored])
 
-  await act(async () => held().resetEditor())
-  expect(field('Lyrics')?.value).toBe('A\n\nB2 ')
   await press('Cancel')
   expect(held()).toMatchObject({ program: [stored], editingSlideId: null, editingDraft: null })
   expect(field('Lyrics')?.value).toBe('')
@@ -120,7 +118,9 @@ test('half a notice is seen but can’t be added, and keeps the look it was give
   await pause(50)
   expect(held().creationDraft).toMatchObject({ title: 'Tea time', style })
 
-  await act(async () => held().resetEditor())
+  await press('Cancel')
+  await press('OK')
+  expect(held().creationDraft).toBeNull()
   expect(field('Title')?.value).toBe('')
   await type('Title', 'Tea')
   await closeEditor()

@@ -157,14 +157,6 @@ export const createWorkspaceActions = ({ get, change }: Access) => {
       })
     },
 
-    /** Drops the item that is being created and clears the editors' forms. */
-    resetEditor(): void {
-      change(({ editorResetTrigger }) => ({
-        creationDraft: null,
-        editorResetTrigger: editorResetTrigger + 1,
-      }))
-    },
-
     startDesigningSection: (index: number): void => change(() => ({ designingSectionIndex: index })),
     stopDesigningSection: (): void => change(() => ({ designingSectionIndex: null })),
 
