@@ -3,8 +3,8 @@ import { afterEach, expect, test, vi } from 'vitest'
 import type { ProgramDocument } from '../../../bridge/records'
 import { held, notice, openProgram, song } from '../../program/samples.fixture'
 import { closeEditor, press, show } from '../../ui/form.fixture'
-import { changeDraft, endEdit, noteContent } from '../items/form-drafts'
-import { readWorkingCopy } from './unsaved-work'
+import { changeDraft, endEdit, keepWrittenEdit, noteContent } from '../items/form-drafts'
+import { goOnEditing, readWorkingCopy, restoreWorkingCopy } from './unsaved-work'
 import { useFileOperations } from './use-file-operations'
 
 afterEach(closeEditor)
@@ -58,6 +58,25 @@ test.each<[name: string, end: () => void, isDirty: boolean]>([
     expect(readWorkingCopy()).toMatchObject({ hasLooseWords: false, isDirty })
   },
 )
+
+test('what a file has of an open edit stays there after a crash, too', async () => {
+  const saveProgramAs = async () => file
+  vi.stubGlobal('church', { saveProgramAs, addRecentFile: async () => {}, onEscape: () => {} })
+  openProgram({ program: [notice('a')], editingSlideId: 'a', isDirty: false })
+  type('half')
+  await show(<SaveAs />)
+  await press('Save as')
+  const copy = { ...readWorkingCopy(), countdowns: [] }
+  openProgram({ program: [notice('a')], isDirty: false })
+  expect(readWorkingCopy().drafts).toEqual({})
+  restoreWorkingCopy(copy)
+  goOnEditing(copy)
+  // Its form is there again.
+  noteContent('a', { content: 'half' })
+  expect(keepWrittenEdit().addTo(held().getProgram()).program).toMatchObject([{ content: 'half' }])
+  giveUp()
+  expect(held().isDirty).toBe(true)
+})
 
 test('another song that is being put into an item begins at its first page in the file, too', async () => {
   const saveProgramAs = vi.fn(async (_programme: ProgramDocument) => file)

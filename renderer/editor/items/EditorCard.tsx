@@ -3,8 +3,8 @@ import { type ReactNode, useState } from 'react'
 import { useTranslation } from 'react-i18next'
 import { useProgramStore } from '../../program/store'
 import { usePopup } from '../../ui/use-popup'
-import styles from './EditorCard.module.css'
 import type { ItemForm } from './drafts'
+import styles from './EditorCard.module.css'
 
 interface EditorCardProps {
   readonly title: string

@@ -7,15 +7,7 @@ import { CREATION_DRAFT_ID, type NewSlide, type SlideChanges, type SlideOf } fro
 import { useProgramStore } from '../../program/store'
 import { useDebouncedCallback } from '../../ui/use-debounced-callback'
 import { useNewest } from '../../ui/use-newest'
-import {
-  changeDraft,
-  draftKey,
-  draftsOf,
-  dropDraft,
-  findDraft,
-  noteContent,
-  useFormDrafts,
-} from './form-drafts'
+import { changeDraft, draftKey, dropDraft, findDraft, noteContent, useFormDrafts } from './form-drafts'
 import { joinEdits } from './join-edits'
 
 /** Long enough that the preview isn't drawn at every key, short enough that nobody waits for it. */
@@ -71,8 +63,7 @@ export function useItemForm<Kind extends SlideType, Fields extends ItemFields>({
   read,
 }: ItemFormOptions<Kind, Fields>): ItemForm<Fields> {
   const key = draftKey(kind, slide)
-  const mark = useProgramStore((state) => state.mark)
-  const draft = useFormDrafts((held) => draftsOf(held, mark)[key])
+  const draft = useFormDrafts((drafts) => drafts[key])
 
   const lastStored = useRef<Fields>(undefined)
   const stored = useMemo(() => {

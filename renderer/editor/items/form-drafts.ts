@@ -1,5 +1,5 @@
 import { create } from 'zustand'
-import type { FormDraft, FormDrafts, ProgramMark } from '../../../bridge/records'
+import type { FormDraft, FormDrafts } from '../../../bridge/records'
 import type { ProgramDocument, Slide, SlideType } from '../../../bridge/records/program'
 import { changeSlide } from '../../program/items'
 import { followSectionLooks, keepShownWords } from '../../program/keep-place'
@@ -8,17 +8,10 @@ import type { SlideChanges } from '../../program/records'
 import { useProgramStore } from '../../program/store'
 import { noteWrittenEdit } from '../files/saved-content'
 
-interface HeldDrafts {
-  /** the programme that they belong to: in the forms of the next one they are not seen */
-  readonly mark: ProgramMark | null
-  readonly drafts: FormDrafts
-}
-
-const NONE: FormDrafts = {}
 const EMPTY_DRAFT: FormDraft = { fields: {} }
 
 /** What is typed into the forms. It outlives them, since they come and go with every change of view. */
-export const useFormDrafts = create<HeldDrafts>(() => ({ mark: null, drafts: NONE }))
+export const useFormDrafts = create<FormDrafts>(() => ({}))
 
 const NEW_ITEM = 'new '
 
@@ -27,14 +20,11 @@ export const draftKey = (kind: SlideType, slide: Slide | null) => slide?.id ?? N
 
 const programme = () => useProgramStore.getState()
 
-export const draftsOf = (held: HeldDrafts, mark: ProgramMark): FormDrafts =>
-  held.mark === mark ? held.drafts : NONE
-
-const currentDrafts = () => draftsOf(useFormDrafts.getState(), programme().mark)
+const currentDrafts = useFormDrafts.getState
 
 export const findDraft = (key: string): FormDraft | undefined => currentDrafts()[key]
 
-const put = (drafts: FormDrafts) => useFormDrafts.setState({ mark: programme().mark, drafts })
+const put = (drafts: FormDrafts) => useFormDrafts.setState(drafts, true)
 
 /** A draft without any fields is none. */
 export function changeDraft(key: string, update: (draft: FormDraft) => FormDraft): void {
@@ -71,19 +61,22 @@ export function layNewItemsAside(): void {
 /** An item's edit, beside what is typed in its form. */
 interface Edit {
   /** What finishing the form would put into the item, as the form last made it; null while something is missing. */
-  readonly content: SlideChanges | null
+  readonly content?: SlideChanges | null
   /** its words stand in a file, and not yet in their item */
   readonly isWritten?: boolean
 }
 
 const edits = new Map<string, Edit>()
 
-/** A copy of a programme has items with the same ids. */
-const placeOf = (slideId: string) => `${programme().mark} ${slideId}`
+// Nothing of it is seen in the forms of the next programme, which may have items with the same ids.
+useProgramStore.subscribe(({ mark }, before) => {
+  if (mark === before.mark) return
+  edits.clear()
+  put({})
+})
 
 export function noteContent(slideId: string, content: SlideChanges | null): void {
-  const place = placeOf(slideId)
-  edits.set(place, { ...edits.get(place), content })
+  edits.set(slideId, { ...edits.get(slideId), content })
 }
 
 /** The item being edited, when there are words in its form that it doesn't hold yet. */
@@ -95,7 +88,7 @@ function findLooseEdit(): Slide | null {
 /** Puts what is typed for the item being edited into it. While something is missing there, it keeps the words it had. */
 export function takeEditIntoItem(): void {
   const slide = findLooseEdit()
-  const content = slide && edits.get(placeOf(slide.id))?.content
+  const content = slide && edits.get(slide.id)?.content
   if (content) programme().updateSlide(slide.id, content)
 }
 
@@ -115,10 +108,10 @@ const NO_EDIT: OpenEdit = { addTo: (document) => document, noteSaved() {} }
  */
 export function takeOpenEdit(): OpenEdit {
   const slide = findLooseEdit()
-  const content = slide && edits.get(placeOf(slide.id))?.content
+  const content = slide && edits.get(slide.id)?.content
   if (!content) return NO_EDIT
   const { id } = slide
-  const [draft, place] = [findDraft(id), placeOf(id)]
+  const [draft, { mark }] = [findDraft(id), programme()]
   const addTo = (document: ProgramDocument) => {
     const item = document.program.find((candidate) => candidate.id === id)
     if (!item) return document
@@ -132,9 +125,9 @@ export function takeOpenEdit(): OpenEdit {
   return {
     addTo,
     noteSaved() {
-      if (placeOf(id) !== place) return
+      if (programme().mark !== mark) return
       noteWrittenEdit(addTo)
-      edits.set(place, { content, ...edits.get(place), isWritten: true })
+      edits.set(id, { ...edits.get(id), isWritten: true })
       if (findDraft(id) === draft) changeDraft(id, (typed) => ({ ...typed, isKept: true }))
       if (programme().editingSlideId !== id) endEdit(id)
     },
@@ -144,14 +137,14 @@ export function takeOpenEdit(): OpenEdit {
 /** For a save that nobody here has asked for: what stands in the file already stays there. */
 export function keepWrittenEdit(): OpenEdit {
   const slide = programme().getEditingSlide()
-  return slide && edits.get(placeOf(slide.id))?.isWritten ? takeOpenEdit() : NO_EDIT
+  return slide && edits.get(slide.id)?.isWritten ? takeOpenEdit() : NO_EDIT
 }
 
 /** An edit has ended. Its file may hold other words than its item now, and loses them with the next save. */
 export function endEdit(id: string): void {
-  const edit = edits.get(placeOf(id))
+  const edit = edits.get(id)
   if (!edit?.isWritten) return
-  edits.set(placeOf(id), { ...edit, isWritten: false })
+  edits.set(id, { ...edit, isWritten: false })
   useProgramStore.setState({ isDirty: true })
   changeDraft(id, ({ isKept: _, ...typed }) => typed)
 }
@@ -159,7 +152,7 @@ export function endEdit(id: string): void {
 /** The item being edited, when a save has to leave its words out. */
 export function findIncompleteEdit(): Slide | null {
   const slide = findLooseEdit()
-  return slide && edits.get(placeOf(slide.id))?.content === null ? slide : null
+  return slide && edits.get(slide.id)?.content === null ? slide : null
 }
 
 /** Names the items with changes that somebody has left without finishing them or giving them up; empty for none. */
@@ -203,7 +196,8 @@ export function readDrafts(): { readonly drafts: FormDrafts; readonly hasLooseWo
 }
 
 /** For a programme that has come back, from a crash perhaps, in the middle of a service: its new items wait. */
-export function restoreDrafts(drafts: FormDrafts = NONE): void {
+export function restoreDrafts(drafts: FormDrafts = {}): void {
   put(drafts)
+  for (const [key, { isKept }] of Object.entries(drafts)) if (isKept) edits.set(key, { isWritten: true })
   layNewItemsAside()
 }
