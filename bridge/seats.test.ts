@@ -7,6 +7,7 @@ import {
   connect,
   type Facts,
   findHome,
+  lightHall,
   listWaiting,
   NO_FACTS,
   type OutputPlan,
@@ -53,7 +54,7 @@ function begin(named: Readonly<Record<string, number | undefined>>, on: readonly
 function happen(facts: Facts, event: Event): Facts {
   const [what, id = '', where] = event.split(' ')
   const { displays } = facts
-  if (event === 'F5') return seatAll(facts).length > 0 ? closeAll(facts) : openOutput(facts, HALL)
+  if (event === 'F5') return seatAll(facts).length > 0 ? closeAll(facts) : lightHall(facts)
   if (event === 'all') return openAll(facts)
   if (event === 'next programme') return takePlan(facts, NEXT)
   if (event === 'next but one') return takePlan(facts, NEXT_BUT_ONE)
@@ -122,6 +123,14 @@ test.each<[string, Record<string, number | undefined>, number[], Event[], Record
     ['all', 'cable STAGE', `close ${HALL}`, 'cable BEAMER', 'cable BEAMER'],
     {},
   ],
+  [
+    'somebody has chosen the only display at home',
+    {},
+    [DESK],
+    [`${HALL} to DESK`, 'F5', 'cable BEAMER'],
+    { [BEAMER]: HALL },
+  ],
+  ['the same, and F5 in the hall', {}, [DESK], [`${HALL} to DESK`, 'cable BEAMER', 'F5'], { [BEAMER]: HALL }],
   [
     'the hall’s own output on the projector',
     { hall: BEAMER, singers: STAGE },

@@ -93,8 +93,7 @@ function findSeat(facts: Facts, displayId: number): Seat | undefined {
 export function findHome({ plan, memory, displays }: Facts, id: string): number | undefined {
   const { [id]: named } = plan.named
   const { [id]: chosen } = memory.chosen
-  const isOperators = displays.some((display) => display.isOperators && display.id === named)
-  if (isOperators) return chosen
+  if (isOperatorsDisplay({ displays }, named)) return chosen
   return named !== undefined && memory.seen.includes(named) ? named : (chosen ?? named)
 }
 
@@ -110,6 +109,10 @@ const listIds = ({ outputs }: OutputPlan) => outputs.map(({ id }) => id)
 
 export const isConnected = ({ displays }: Facts, displayId: number | undefined) =>
   displays.some(({ id }) => id === displayId)
+
+/** On which the operator works. */
+export const isOperatorsDisplay = ({ displays }: Pick<Facts, 'displays'>, displayId: number | undefined) =>
+  displays.some(({ id, isOperators }) => isOperators && id === displayId)
 
 const isSeen = (facts: Facts, id: string) => seatAll(facts).some((seat) => seat.id === id)
 
@@ -127,8 +130,12 @@ export function openOutput(facts: Facts, id: string): Facts {
   return id === DEFAULT_OUTPUT ? showHall(opened) : opened
 }
 
+/** F5. */
+export const lightHall = (facts: Facts): Facts => openOutput(leaveOperators(facts), DEFAULT_OUTPUT)
+
 /** Each output that has a display, and the hall's page where none of them covers it. */
-export function openAll(facts: Facts): Facts {
+export function openAll(before: Facts): Facts {
+  const facts = leaveOperators(before)
   const { open } = facts.wishes
   const isMeant = (id: string) => id === DEFAULT_OUTPUT || findHome(facts, id) !== undefined
   const closed = listIds(facts.plan).filter((id) => !open.includes(id) && isMeant(id))
@@ -213,6 +220,12 @@ export function takePlan(facts: Facts, plan: OutputPlan): Facts {
 
 // ---- The hall's page ----
 
+/** The operator's own display is only lent to the hall's page, also if somebody has chosen it where no other was. */
+const leaveOperators = (facts: Facts) =>
+  isOperatorsDisplay(facts, findHome(facts, DEFAULT_OUTPUT))
+    ? chooseDisplay(facts, DEFAULT_OUTPUT, undefined)
+    : facts
+
 /** The hall's page opens on the best display, where another output may cover it. */
 function showHall(facts: Facts): Facts {
   if (isSeen(facts, DEFAULT_OUTPUT) || isConnected(facts, findHome(facts, DEFAULT_OUTPUT)))
@@ -254,7 +267,7 @@ const [FREE, HALLS, SINGERS, OPERATORS] = [1, 2, 3, 4]
 
 /** How well a display suits the hall's page while its own isn't there. */
 function rank(facts: Facts, displayId: number): number {
-  if (facts.displays.some(({ id, isOperators }) => id === displayId && isOperators)) return OPERATORS
+  if (isOperatorsDisplay(facts, displayId)) return OPERATORS
   const owner = findOwner(facts, displayId)
   return owner === undefined ? FREE : isForSingers(facts, owner) ? SINGERS : HALLS
 }

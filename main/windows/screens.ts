@@ -9,7 +9,9 @@ import {
   type Facts,
   findHome,
   isConnected,
+  isOperatorsDisplay,
   isPlainWindow,
+  lightHall,
   listWaiting,
   NO_FACTS,
   type OutputPlan,
@@ -78,7 +80,9 @@ function seatWindows(seats: readonly Seat[], takesFocus: boolean): void {
   for (const seat of seats) {
     const current = screens.get(seat.displayId)
     // Over the editor it opens anew: one that is always on top would keep the operator out.
-    const mover = [...leaving].find((other) => other.seat.id === seat.id && !isOperators(seat.displayId))
+    const mover = [...leaving].find(
+      (other) => other.seat.id === seat.id && !isOperatorsDisplay(facts, seat.displayId),
+    )
     if (current) goOnAs(current, seat)
     else if (mover) moveTo(mover, seat)
     else openOn(seat, takesFocus)
@@ -128,7 +132,7 @@ function openOn(seat: Seat, takesFocus: boolean): void {
 function openWindow(opened: Screen, wantsFocus: boolean): BrowserWindow {
   const { id, displayId } = opened.seat
   const display = findDisplay(displayId)
-  const isCovering = isOperators(displayId)
+  const isCovering = isOperatorsDisplay(facts, displayId)
   const isHall = id === DEFAULT_OUTPUT
   const { windowed, fullscreenOnPrimary } = hallOptions
   const isFramed = isHall && (windowed || (isCovering && !fullscreenOnPrimary)) === true
@@ -158,9 +162,6 @@ function openWindow(opened: Screen, wantsFocus: boolean): BrowserWindow {
 }
 
 const titleOf = (id: string) => (id === DEFAULT_OUTPUT ? '投影显示' : `投影 - ${id}`)
-
-const isOperators = (displayId: number) =>
-  facts.displays.some((display) => display.isOperators && display.id === displayId)
 
 const findDisplay = (displayId: number) =>
   screen.getAllDisplays().find(({ id }) => id === displayId) ?? screen.getPrimaryDisplay()
@@ -204,8 +205,8 @@ export function openHall(options: ProjectorOptions = {}): void {
   hallOptions = options
   const { displayId } = options
   change((now) => {
-    const isElsewhere = displayId !== undefined && displayId !== findHome(now, DEFAULT_OUTPUT)
-    return openOutput(isElsewhere ? chooseDisplay(now, DEFAULT_OUTPUT, displayId) : now, DEFAULT_OUTPUT)
+    if (displayId === undefined) return lightHall(now)
+    return openOutput(chooseDisplay(now, DEFAULT_OUTPUT, displayId), DEFAULT_OUTPUT)
   }, true)
 }
 
