@@ -212,7 +212,6 @@ test.each([
   ['is sent to the same computer once more, and the text stays', HOST, HOST, SECRET, true, 'lamp'],
   ['is sent to it at its new address, too', MOVED, MOVED, SECRET, true, 'lamp'],
   ['is never sent to another computer at its address', HOST, HOST, 'cd'.repeat(32), false, ''],
-  ['is never sent to one that passes the question on', HOST, MOVED, SECRET, false, 'lamp'],
 ])('after a lost line the password %s', async (_name, reached, proven, ownSecret, isIn, left) => {
   chooseHost(HOST)
   Line.latest.opens()
@@ -238,6 +237,40 @@ test.each([
   expect([phone().isJoined, typedPassword(phone())]).toEqual([isIn, left])
   line.says({ type: 'auth_result', success: false, error: REFUSALS.wrongPassword })
   expect([phone().connection, phone().isJoined]).toEqual(['auth_required', false])
+})
+
+test.each([
+  ['who opened the page by its name goes on at its address', NAME, true],
+  ['one that passes the question on gets nothing', HOST, true],
+  ['behind a router the password is asked for again', NAME, false],
+])('a computer proves that it is reached at another address: %s', async (_name, host, isInReach) => {
+  chooseHost(host)
+  Line.latest.opens()
+  await vi.advanceTimersByTimeAsync(0)
+  typePassword('lamp')
+  Line.latest.says({ type: 'auth_result', success: true })
+  address = MOVED
+  if (!isInReach) {
+    const isAtAddress = (url: string) => new URL(url).host === MOVED
+    vi.stubGlobal('fetch', (url: string) =>
+      isAtAddress(url) ? Promise.reject(new TypeError()) : answer(url),
+    )
+  }
+  Line.latest.breaks()
+  await vi.advanceTimersByTimeAsync(5000)
+  const first = Line.latest
+  first.opens()
+  first.says({ type: 'auth_required' })
+  await vi.advanceTimersByTimeAsync(0)
+  expect([first.address, first.heard]).toEqual([`ws://${host}`, []])
+  expect([phone().isJoined, Line.latest.address]).toEqual([isInReach, `ws://${isInReach ? MOVED : host}`])
+  if (isInReach) {
+    Line.latest.opens()
+    Line.latest.says({ type: 'auth_required' })
+    await vi.advanceTimersByTimeAsync(0)
+  }
+  expect(typedPassword(phone())).toBe('lamp')
+  expect(Line.latest.heard).toEqual(isInReach ? [{ type: 'auth', password: 'lamp' }] : [])
 })
 
 test('a line that is lost again before the computer has proved anything leaves the text there', async () => {

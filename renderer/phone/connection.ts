@@ -35,8 +35,8 @@ interface Acquaintance {
   readonly key: string
 }
 const acquaintances = new Map<string, Acquaintance>()
-/** Whether the computer that answers now has let this phone in before. Fails when nobody can tell. */
-let isKnown: Promise<boolean> = Promise.resolve(false)
+/** The address of the computer that answers now, if it has let this phone in before. Fails when nobody can tell. */
+let knownAddress: Promise<string | null> = Promise.resolve(null)
 /** The search for a computer whose address has changed. */
 let search: AbortController | undefined
 /** One at a time: waiting for the connection, for news, for an answer, or to connect again. */
@@ -158,9 +158,9 @@ function connect(host: string): void {
     change({ host, hosts: getHostHistory(), error: '', isReplaced: false })
     isOpened = true
     isWelcomed = false
-    isKnown = recognise(host)
+    knownAddress = recognise(host)
     // Without its name the computer is looked for where it was.
-    isKnown.catch(() => {})
+    knownAddress.catch(() => {})
   }
   opening.onmessage = ({ data }) => {
     listen(host)
@@ -188,18 +188,26 @@ function lose(host: string): void {
   })
 }
 
-async function recognise(host: string): Promise<boolean> {
+async function recognise(host: string): Promise<string | null> {
   const known = acquaintances.get(host)
   const { password } = read()
   if (known) {
     const address = await askForAddress({ ...known, name: host })
-    if (address === host) return true
+    if (address === host) return host
+    if (address && (await answersAt(address, known))) return address
     // What had been typed was meant for another one.
     if (!address && read().password === password) typePassword('')
   }
   await getAcquainted(host)
-  return false
+  return null
 }
+
+/** It may be out of reach there, behind a router. */
+const answersAt = (address: string, { key }: Acquaintance) =>
+  askForAddress({ name: address, key }, AbortSignal.timeout(CONNECT_TIMEOUT_MS)).then(
+    (proven) => proven === address,
+    () => false,
+  )
 
 async function getAcquainted(host: string): Promise<void> {
   const answer = await fetch(`${location.protocol}//${host}${PHONE_PATHS.resourceBase}`)
@@ -218,13 +226,17 @@ async function follow(host: string, acquaintance: Acquaintance): Promise<void> {
   const address = await askForAddress(acquaintance, own.signal).catch(() => undefined)
   // Somebody has gone back to the list meanwhile.
   if (search !== own) return
-  if (address) acquaintances.set(address, acquaintance)
-  change(({ password }) => ({
-    isReplaced: address === null,
-    // What was typed for this computer is still meant for it.
-    ...(address && password.host === host && { password: { ...password, host: address } }),
-  }))
-  connect(address ?? host)
+  change({ isReplaced: address === null })
+  if (address) move(host, address)
+  else connect(host)
+}
+
+/** To another address of the same computer: what was typed for it is still meant for it. */
+function move(host: string, address: string): void {
+  acquaintances.set(address, acquaintances.get(host)!)
+  change(({ password }) => (password.host === host ? { password: { ...password, host: address } } : {}))
+  giveUp()
+  connect(address)
 }
 
 /** Where the computer is now. Null when another one answers to its name. */
@@ -340,7 +352,7 @@ const HANDLERS: {
   },
   auth_result: ({ success, error = '' }) => {
     change({ isCheckingPassword: false, error: success ? '' : translateRefusal(error) })
-    if (success) isKnown = Promise.resolve(true)
+    if (success) knownAddress = Promise.resolve(read().host)
     else wantPassword()
     // Nobody sees what stands there, and the next one would be typed behind it.
     if (error === REFUSALS.wrongPassword && typedPassword(read()) === sentPassword) typePassword('')
@@ -372,15 +384,20 @@ const HANDLERS: {
 
 const wantPassword = () => change({ connection: 'auth_required', isJoined: false })
 
-/** The same computer gets the password that it has let this phone in with, and the text stays until it refuses that. */
+/**
+ * The same computer gets the password that it has let this phone in with, and the text stays until it refuses that. It
+ * gets it at its own address only: whoever answers to its name may merely pass the question on.
+ */
 async function comeBack(): Promise<void> {
   const asked = socket
-  const isSame = await isKnown.catch(() => undefined)
+  const host = read().host!
+  const address = await knownAddress.catch(() => undefined)
   if (socket !== asked) return
-  if (isSame) sendPassword()
-  else if (isSame === false) wantPassword()
+  if (address === host) sendPassword()
+  else if (address) move(host, address)
+  else if (address === null) wantPassword()
   // The line is gone again.
-  else lose(read().host!)
+  else lose(host)
 }
 
 /** The service speaks Chinese. */
