@@ -102,15 +102,16 @@ test('the editor knows of the countdowns that go on with the screens after a cra
   openProgram({ program: [notice('a')], isDirty: true })
   const running = { isRunning: true, remainingTime: 600 }
   const countdowns = [{ widgetId: 'until-ten', state: running, startedAt: Date.now() - 60_000 }]
-  const widgetStates = { 'until-ten': running, over: running }
+  const paused = { isRunning: false, remainingTime: 240 }
+  const widgetStates = { 'until-ten': running, over: running, paused }
 
   const hall = { ...hallAt(useProgramStore.getState()), widgetStates }
   const copy = { ...readWorkingCopy(), hall, widgetStates, countdowns }
   await takeUnsavedWork({ copy, savedAt: 0, isLeft: true, hasScreens: true })
   const now = useProgramStore.getState()
   expect([now.widgetStates, now.hall?.widgetStates]).toEqual([
-    { 'until-ten': running },
-    { 'until-ten': running },
+    { 'until-ten': running, paused },
+    { 'until-ten': running, paused },
   ])
 })
 

@@ -66,5 +66,8 @@ export async function readLeftCopy(copy: WorkingCopy | RecoveredCopy): Promise<R
   const whole = await withLateSermons(copy)
   // Nothing else holds what this version can't read of it: the copy stays as it is, and is offered back again.
   if (mendProgram(whole).warning) keepAside({ ...copy, mark: generateId() }, true)
-  return { countdowns: [], ...copy, document: readInterruptedDocument(whole), widgetStates: {} }
+  // Of those that ran, `countdowns` knows how far they are by now.
+  const stopped = Object.entries(copy.widgetStates).filter(([, { isRunning }]) => !isRunning)
+  const widgetStates = Object.fromEntries(stopped)
+  return { countdowns: [], ...copy, document: readInterruptedDocument(whole), widgetStates }
 }
