@@ -1,5 +1,6 @@
 import { App } from 'antd'
 import { useState } from 'react'
+import { useTranslation } from 'react-i18next'
 import { messageOf } from '../../../bridge/message-of'
 import { failureCodeOf } from '../../../bridge/platform/ask'
 import type {
@@ -51,6 +52,7 @@ function toPresetDraft(style: SlideStyle, canvas: CanvasSize, replaced?: StylePr
 
 /** Saves the panel's style as a preset of a published background, and takes presets away again. */
 export function usePresetKeeping(style: SlideStyle, reload: () => Promise<void>) {
+  const { t } = useTranslation('editor')
   const { message } = App.useApp()
   const canvas = useCanvasSize()
   const isSignedIn = useAuthStore((state) => state.user !== null)
@@ -87,15 +89,19 @@ export function usePresetKeeping(style: SlideStyle, reload: () => Promise<void>)
     canKeepPresets: (resource: BackgroundResource | undefined) =>
       isSignedIn && resource !== undefined && isPublished(resource),
     savePreset: (resourceId: string, mode: 'create' | 'update', selected?: StylePreset) => {
-      if (mode === 'update' && !selected) return void message.warning('请先选择需要更新的样式预设')
+      if (mode === 'update' && !selected) return void message.warning(t('metadata.presetToUpdate'))
       const draft = toPresetDraft(style, canvas, mode === 'update' ? selected : undefined)
-      const success = mode === 'update' ? '样式预设已更新' : '样式预设已保存到平台'
+      const success = t(mode === 'update' ? 'metadata.presetUpdated' : 'metadata.presetSaved')
       return keep(() => cloudAPI.saveBgStylePreset(resourceId, draft), success, explainSave)
     },
     deletePreset: (resourceId: string, preset: StylePreset) => {
       const { id, name, canvasWidth, canvasHeight, isDefault } = preset
       const key = { id, name, canvasWidth, canvasHeight, isDefault }
-      return keep(() => cloudAPI.deleteBgStylePreset(resourceId, key), '样式预设已删除', explainDelete)
+      return keep(
+        () => cloudAPI.deleteBgStylePreset(resourceId, key),
+        t('metadata.presetDeleted'),
+        explainDelete,
+      )
     },
   }
 }

@@ -32,7 +32,7 @@ export function AddToSpaceModal({ code, onClose }: AddToSpaceModalProps) {
   const { message } = App.useApp()
   const { id: invitationId } = code
   const ask = useCallback(() => askPlatform(invitations.teams, { invitationId }), [invitationId])
-  const { answer, failure, isLoading, load } = useAnswer(ask, '加载空间状态失败')
+  const { answer, failure, isLoading, load } = useAnswer(ask, t('account.loadSpacesFailed'))
   const invitee = answer?.invitee
   const [roles, setRoles] = useState<Readonly<Record<string, GivenRole>>>({})
   const [joining, setJoining] = useState<string | null>(null)

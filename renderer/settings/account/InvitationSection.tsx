@@ -225,7 +225,7 @@ function WaitingCodes({ waiting, quota, isLoading, onChange }: WaitingCodesProps
           </>
         ) : (
           <IconButton
-            label="复制分享信息"
+            label={t('account.copyShareInfo')}
             icon={<ShareAltOutlined aria-hidden />}
             onClick={() =>
               canFriendsCome()

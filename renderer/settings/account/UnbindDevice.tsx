@@ -21,9 +21,9 @@ export function UnbindDevice() {
       await useAuthStore.getState().unbindDevice()
       question.onOpenChange(false)
       useSettingsStore.getState().setSettingsOpen(false)
-      message.success('设备已解绑')
+      message.success(t('account.unbound'))
     } catch {
-      message.error('解绑失败，请稍后重试')
+      message.error(t('account.unbindFailed'))
     } finally {
       setBusy(false)
     }

@@ -212,6 +212,10 @@ export const enEditor: English<typeof zhCNEditor> = {
     selectPresetFirst: 'Please select a preset in the title bar first',
     deleteSelectedPreset: 'Delete Selected Preset',
     deleteSelectedPresetConfirm: 'Delete preset "{{name}}"? This action cannot be undone.',
+    presetToUpdate: 'Please select the preset to update first',
+    presetUpdated: 'Preset updated',
+    presetSaved: 'Preset saved to the cloud',
+    presetDeleted: 'Preset deleted',
   },
   preview: {
     typeBible: 'Scripture',

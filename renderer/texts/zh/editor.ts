@@ -206,6 +206,10 @@ export const zhCNEditor = {
     selectPresetFirst: '请先在标题栏选择一个预设',
     deleteSelectedPreset: '删除选中预设',
     deleteSelectedPresetConfirm: '确定删除预设“{{name}}”？此操作不可撤销。',
+    presetToUpdate: '请先选择需要更新的样式预设',
+    presetUpdated: '样式预设已更新',
+    presetSaved: '样式预设已保存到平台',
+    presetDeleted: '样式预设已删除',
   },
   preview: {
     typeBible: '经文',
