@@ -129,6 +129,17 @@ test('a point that is shown leaves a countdown its time, and another output brin
   expect(readHeld()).toBe(held)
 })
 
+test('a countdown that was paused waits at its full time in the next service', () => {
+  const left = () => startProjection().current!.data.widgetStates
+  const paused = { isRunning: false, remainingTime: 240 }
+  for (const _service of [1, 2]) {
+    holdProjection(page({ widgetStates: {} }))
+    expect(left()).toEqual({})
+    holdWidgetState({ widgetId: 'short', state: paused })
+    expect(left()).toEqual({ short: paused })
+  }
+})
+
 test('a countdown that begins behind black screens has its time when they come back, also the second time', () => {
   vi.useFakeTimers()
   const short = { isRunning: true, remainingTime: 5 }

@@ -3,6 +3,7 @@ import type { ProjectionData } from '../../bridge/records/payload'
 import type { VideoPlaybackState } from '../../bridge/records/program'
 import type { BackgroundConfig } from '../../bridge/records/style'
 import type { WidgetStates } from '../../bridge/records/widgets'
+import { sameJson } from '../program/plain-data'
 import { isSameBackground } from '../slides/background'
 import {
   type ChangeDisplay,
@@ -42,15 +43,14 @@ export function startProjection(): Display {
   return projection ? showOnPhone(empty, projection) : empty
 }
 
-/** The last page as it was sent, without what has been changed on it since. */
-let lastSent = ''
+/** The last page as the service has it: as it was sent, with what has become of its countdowns since. */
+let lastSent: ProjectionData | null | undefined
 
-/** A page that is only sent again is older than the state of its film and countdowns here. */
+/** A page that is only sent again is older than the state of its film here. */
 export function holdProjection(page: ProjectionData | null): void {
   if (page) bringDrawings(page, showDrawings)
-  const sent = JSON.stringify(page)
-  if (sent === lastSent) return
-  lastSent = sent
+  if (sameJson(page, lastSent)) return
+  lastSent = page
   const projection = page && withDrawings(page)
   countdowns = { ...countdowns, ...keepKnownStates(countdowns, projection?.widgetStates) }
   usePhone.setState({ projection })
@@ -78,6 +78,9 @@ export function holdWidgetState({ widgetId, state, runningFor = 0 }: WidgetUpdat
   // It may begin behind black screens.
   if (state.isRunning) countUnseen(state, Date.now() - runningFor)
   countdowns = { ...countdowns, [widgetId]: state }
+  if (lastSent?.widgetStates) {
+    lastSent = { ...lastSent, widgetStates: { ...lastSent.widgetStates, [widgetId]: state } }
+  }
   const { projection } = usePhone.getState()
   if (projection) {
     const widgetStates = { ...projection.widgetStates, [widgetId]: state }
