@@ -19,6 +19,7 @@ import {
   openHall,
   openScreenOn,
   putOnDisplay,
+  reportAnew,
   showOnOutput,
   takeOutputPlan,
   toggleProjector,
@@ -305,6 +306,8 @@ test('a crashed output goes at once and comes back with what was projected meanw
   news()
   projectors()[0].webContents.crash()
   expect(projectors()).toEqual([])
+  // The editor's page may have gone, too: the next one knows that the service goes on.
+  reportAnew()
   showOnOutput('stage', slide)
   vi.advanceTimersByTime(1000)
   const [returned] = projectors()
@@ -313,6 +316,7 @@ test('a crashed output goes at once and comes back with what was projected meanw
   expect([returned.options.x, isShowing(returned)]).toEqual([1920, true])
   expect(returned.shown).toEqual(['full screen', 'shown beside the focus'])
   expect(newsOf('stage')).toEqual([
+    { profileId: 'stage', isOpen: false, crashed: true },
     { profileId: 'stage', isOpen: false, crashed: true },
     { profileId: 'stage', isOpen: true, displayId: 1, look: 'stage' },
   ])

@@ -113,11 +113,7 @@ function openOn(seat: Seat, takesFocus: boolean): void {
   const life = new ScreenWindow({
     describe: () => ` [${opened.seat.id}]`,
     open: (takesFocus) => openWindow(opened, takesFocus),
-    crashed: () => {
-      const { id } = opened.seat
-      reported.delete(id)
-      pushToEditor('onProjectorInstanceStatus', { profileId: id, isOpen: false, crashed: true })
-    },
+    crashed: reportOutputs,
     returned: reportOutputs,
     closed: () => {
       screens.delete(opened.seat.displayId)
@@ -265,7 +261,7 @@ function reportOutputs(): void {
   for (const profileId of new Set(ids)) {
     const status = describeOutput(profileId)
     const before = reported.get(profileId)
-    if (!status || JSON.stringify(status) === JSON.stringify(before)) continue
+    if (JSON.stringify(status) === JSON.stringify(before)) continue
     reported.set(profileId, status)
     // The hall's page is kept for the next F5. One that is only covered will have another by then.
     const isKept = isLive(status) || (profileId === DEFAULT_OUTPUT && !status.displayTaken)
@@ -276,14 +272,15 @@ function reportOutputs(): void {
   }
 }
 
-const isLive = ({ isOpen, displayDisconnected }: ProjectorInstanceStatus) => isOpen || displayDisconnected
+const isLive = ({ isOpen, crashed, displayDisconnected }: ProjectorInstanceStatus) =>
+  isOpen || crashed || displayDisconnected
 
-/** Between a crash and the return there is nothing new to say. */
-function describeOutput(profileId: string): ProjectorInstanceStatus | undefined {
+function describeOutput(profileId: string): ProjectorInstanceStatus {
   const seated = getScreen(profileId)
   if (seated) {
     const { displayId, look } = seated.seat
-    return seated.life.window ? { profileId, isOpen: true, displayId, look } : undefined
+    if (!seated.life.window) return { profileId, isOpen: false, crashed: true }
+    return { profileId, isOpen: true, displayId, look }
   }
   const waiting = listWaiting(facts).find(({ id }) => id === profileId)
   if (!waiting) return { profileId, isOpen: false, displayId: findHome(facts, profileId) }
