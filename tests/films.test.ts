@@ -144,7 +144,10 @@ const slider = (name: string) =>
     .locator('.ant-slider')
     .filter({ has: operator.editor.getByRole('slider', { name }) })
 
-async function clickSlider(name: string, part: number): Promise<void> {
+/** In its middle, or at another part of it. */
+async function clickSlider(name: string, part?: number): Promise<void> {
+  // It may still change its width while its window is being drawn.
+  if (part === undefined) return slider(name).click()
   const { width, height } = (await slider(name).boundingBox())!
   await slider(name).click({ position: { x: width * part, y: height / 2 } })
 }
@@ -205,12 +208,12 @@ const STEERINGS: Readonly<Record<string, Steering>> = {
   seeks: {
     leadsTo: ({ runs }) => ({ runs, second: LENGTH / 2 }),
     asked: () => phoneAsks('video-seek', { seekTime: LENGTH / 2 }),
-    pressed: () => clickSlider('见证', 0.5),
+    pressed: () => clickSlider('见证'),
   },
   'turns down': {
     leadsTo: ({ runs, second }) => ({ runs, second, volume: 0.5 }),
     asked: () => phoneAsks('video-volume', { volume: 0.5 }),
-    pressed: () => clickSlider('🔊', 0.5),
+    pressed: () => clickSlider('🔊'),
   },
   silences: {
     leadsTo: ({ runs, second }) => ({ runs, second, volume: 0 }),
