@@ -56,11 +56,11 @@ export interface ProgramState extends LayoutFlags, Looks {
   readonly arrangementProgress: ArrangementProgress | null
 }
 
-/** What the operator has typed into an item's editor and not yet saved, for the live preview. */
+/** An item's words as its form has them once the typing rests: the preview and the live switch lay them over its own. */
 export interface EditingDraft {
   /** Nobody has typed since the form was opened. What was left there earlier is no news for people who watch. */
   readonly isUntouched?: true
-  readonly title: string
+  readonly title?: string
   readonly sections?: readonly LyricsSection[]
   readonly content?: string
 }

@@ -35,7 +35,7 @@ export function keepSongOnAir(): void {
   const { program, hall, editingSlideId, editingDraft, updateSlide } = programme()
   const item = program[getHallIndex(programme())]
   if (!item || item.id !== editingSlideId || !hall?.slide || !editingDraft?.sections) return
-  const { title, sections } = editingDraft
+  const { title = '', sections } = editingDraft
   const isSung = isReplaced(item, hall.slide) && !isReplaced({ ...item, sections } as Slide, hall.slide)
   if (isSung) updateSlide(item.id, { title: title.trim() || item.title, sections })
 }

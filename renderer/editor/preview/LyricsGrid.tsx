@@ -24,16 +24,14 @@ export function LyricsGrid({ slide }: { readonly slide: LyricsSlide }) {
   const profile = useActiveProfile()
   const canvas = useShownCanvas()
   const isEditing = useProgramStore((state) => state.editingSlideId !== null)
-  const draft = useProgramStore((state) => (state.editingSlideId === slide.id ? state.editingDraft : null))
   const isNew = useProgramStore((state) => state.creationDraft !== null)
   const designingIndex = useProgramStore((state) => state.designingSectionIndex)
 
-  const typed = draft?.sections
-  const sections = typed ?? slide.sections
-  const isDesigning = !typed && designingIndex !== null
-  const currentIndex = typed ? 0 : getPlace(slide)
+  const { title, sections } = slide
+  const isDesigning = !isEditing && designingIndex !== null
+  const currentIndex = isEditing ? 0 : getPlace(slide)
   const isAtHand = !isEditing && !isDesigning && !isNew
-  const grid = useKeptInView(!typed, slide.id, `${currentIndex} ${designingIndex}`)
+  const grid = useKeptInView(!isEditing, slide.id, `${currentIndex} ${designingIndex}`)
 
   const lines = useMemo(() => sections.map((section) => measureLines(getSectionContent(section))), [sections])
   const fit = useCallback((size: CanvasSize) => fitLetters(lines, size), [lines])
@@ -42,7 +40,7 @@ export function LyricsGrid({ slide }: { readonly slide: LyricsSlide }) {
   return (
     <>
       <header className={card.heading}>
-        <strong className={card.title}>{typed ? draft.title : slide.title}</strong>
+        <strong className={card.title}>{title}</strong>
         {isDesigning && (
           <span className={styles.designing}>
             {t('preview.designingSectionHint', { index: designingIndex + 1 })}

@@ -72,10 +72,11 @@ function SlidePreview() {
 
 const SlideBody = memo(function SlideBody() {
   const slide = useDisplayedSlide()
+  const typed = useProgramStore((state) => state.editingDraft)
   const isUnfinished = useProgramStore((state) => Boolean(state.editingSlideId ?? state.creationDraft))
   return (
     <div className={styles.body} data-unfinished={isUnfinished || undefined}>
-      {slide && drawSlide(slide)}
+      {slide && drawSlide(typed ? ({ ...slide, ...typed } as Slide) : slide)}
     </div>
   )
 })
@@ -133,11 +134,8 @@ function BiblePreview({ slide }: { readonly slide: BibleSlide }) {
   )
 }
 
-function AnnouncementPreview({ slide }: { readonly slide: AnnouncementSlide }) {
+function AnnouncementPreview({ slide: { title, content } }: { readonly slide: AnnouncementSlide }) {
   const style = useDisplayedStyle()
-  const draft = useProgramStore((state) => (state.editingSlideId === slide.id ? state.editingDraft : null))
-  const { title, content } =
-    draft?.content === undefined ? slide : { title: draft.title, content: draft.content }
   return (
     <DesignCanvas>
       <SlideContentRenderer type="announcement" title={title} content={content} style={style} />

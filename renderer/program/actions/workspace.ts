@@ -111,7 +111,7 @@ export const createWorkspaceActions = ({ get, change }: Access) => {
           editingSlideId: id,
           editedFrom:
             state.program[index].type === 'video' || id === getIdOnAir(state) ? null : state.program[index],
-          editingDraft: draftOf(state.program[index]),
+          editingDraft: { isUntouched: true },
           creationDraft: null,
           overviewMode: false,
         }
@@ -204,11 +204,4 @@ export const createWorkspaceActions = ({ get, change }: Access) => {
       })
     },
   }
-}
-
-function draftOf(slide: Slide): EditingDraft {
-  const untouched = { isUntouched: true, title: slide.title } as const
-  if (slide.type === 'lyrics') return { ...untouched, sections: [...slide.sections] }
-  if (slide.type === 'announcement') return { ...untouched, content: slide.content }
-  return untouched
 }
