@@ -5,8 +5,6 @@ export interface ReasoningCapability {
   /** fixed: always reasons; toggle: on or off; levels: with low, medium or high effort */
   readonly mode: 'none' | 'fixed' | 'toggle' | 'levels'
   readonly allowDisable: boolean
-  /** empty but for the mode "levels" */
-  readonly supportedLevels: readonly ReasoningIntensity[]
   /** read from the model's name, or imposed by the user */
   readonly source: 'auto' | 'manual'
 }
@@ -21,7 +19,6 @@ export function createReasoningCapability(
   return {
     mode,
     allowDisable,
-    supportedLevels: mode === 'levels' ? REASONING_INTENSITY_LEVELS : [],
     source,
   }
 }

@@ -161,6 +161,4 @@ test('a file asked for again right after its cancellation waits for the old tran
   queue.cancel('a')
   await queue.waitForTask(start())
   expect((await readFile(destPath)).equals(FILE)).toBe(true)
-  queue.clearCompleted()
-  expect(queue.getAllTasks()).toEqual([])
 })

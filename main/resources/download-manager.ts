@@ -85,12 +85,6 @@ export class DownloadManager extends EventEmitter<DownloadEvents> {
 
   getAllTasks = (): DownloadTask[] => [...this.tasks.values()]
 
-  clearCompleted(): void {
-    for (const { id, status } of this.getAllTasks()) {
-      if (['done', 'cancelled', 'error'].includes(status)) this.tasks.delete(id)
-    }
-  }
-
   /** Fails when the download does. One that is cancelled meanwhile is waited for until it is asked for again. */
   waitForTask(id: string): Promise<void> {
     const { status, error } = this.tasks.get(id) ?? {}

@@ -115,7 +115,6 @@ export function useBackgrounds({
       sort,
       setSort,
       reload,
-      findByPath: (localPath: string) => resources.find((resource) => resource.localPath === localPath),
       setResourceFavorite,
       markCloudResourceDeleted,
       ...downloads,

@@ -9,7 +9,6 @@ import styles from './GuidedTour.module.css'
 import { isTourProgram } from './guidance'
 import { findOnboardingLyricsSlide, finishSampleSong, showSampleSong } from './sample-song'
 import { trackEvent } from './usage-events'
-import { useOnboarding } from './use-onboarding'
 
 /** The panels that the tour points at. */
 export interface TourAnchors {
@@ -39,7 +38,8 @@ const LYRICS_STEP = 2
 /** Leads through the window, panel by panel. The step stands in the settings. */
 export function GuidedTour({ open, refs, onFinish }: GuidedTourProps) {
   const { t } = useTranslation('onboarding')
-  const { currentStep, setStep, completeOnboarding } = useOnboarding()
+  const currentStep = useSettingsStore((state) => state.preferences.onboarding.step)
+  const { setOnboardingStep, completeOnboarding } = useSettingsStore.getState()
   const song = useProgramStore((state) => findOnboardingLyricsSlide(state.program)?.slide.title)
   const songNumber = useProgramStore((state) => findOnboardingLyricsSlide(state.program)?.index ?? -1) + 1
 
@@ -52,7 +52,7 @@ export function GuidedTour({ open, refs, onFinish }: GuidedTourProps) {
   }, [open, currentStep, t])
 
   const move = (index: number) => {
-    setStep(index + 1)
+    setOnboardingStep(index + 1)
     trackEvent('onboarding_tour_step', { step: index + 1 })
   }
   const end = () => {

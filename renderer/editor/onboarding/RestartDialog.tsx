@@ -1,8 +1,8 @@
 import { Button, Modal } from 'antd'
 import { useTranslation } from 'react-i18next'
+import { useSettingsStore } from '../../settings/store/settings'
 import { ESCAPE_PRIORITY, useEscapeToClose } from '../../ui/escape-chain'
 import styles from './HelpCenter.module.css'
-import { useOnboarding } from './use-onboarding'
 
 interface RestartDialogProps {
   readonly open: boolean
@@ -13,7 +13,7 @@ interface RestartDialogProps {
 /** Leads through the first steps once more, now or at the next start. */
 export function RestartDialog({ open, onClose, onRestartTourNow }: RestartDialogProps) {
   const { t } = useTranslation(['onboarding', 'common'])
-  const { resetOnboarding } = useOnboarding()
+  const { resetOnboarding } = useSettingsStore.getState()
   useEscapeToClose(open, onClose, ESCAPE_PRIORITY.MODAL)
   const text = (key: 'description' | 'startNowDescription' | 'nextLaunchDescription') => (
     <p>{t(`helpCenter.restartTourDialog.${key}`)}</p>

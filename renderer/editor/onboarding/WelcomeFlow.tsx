@@ -8,11 +8,11 @@ import {
 import { Button, Modal, Steps } from 'antd'
 import { useState } from 'react'
 import { useTranslation } from 'react-i18next'
+import { useSettingsStore } from '../../settings/store/settings'
 import mark from '../../ui/mark.png'
 import { getProgramTemplates, type ProgramTemplate } from '../running-order/program-templates'
 import { layOutFirstProgram } from './guidance'
 import { trackEvent } from './usage-events'
-import { useOnboarding } from './use-onboarding'
 import styles from './WelcomeFlow.module.css'
 
 const SCENE_ICONS = {
@@ -60,14 +60,13 @@ export function WelcomeFlow({ open, onFinish }: WelcomeFlowProps) {
 function Welcome({ onFinish }: Pick<WelcomeFlowProps, 'onFinish'>) {
   const { t } = useTranslation('onboarding', { keyPrefix: 'welcome' })
   const { t: tProgram } = useTranslation('program')
-  const { setPrimaryUseCase } = useOnboarding()
   const [step, setStep] = useState(0)
   const [scene, setScene] = useState<Scene>()
   const [templateName, setTemplateName] = useState('')
 
   const choose = (chosen: Scene) => {
     setScene(chosen)
-    setPrimaryUseCase(chosen)
+    useSettingsStore.getState().setPrimaryUseCase(chosen)
     trackEvent('onboarding_welcome_scene_selected', { scene: chosen })
   }
   const goOn = () => {

@@ -6,13 +6,14 @@ import type { ProjectorInstanceStatus } from '../../../bridge/records'
 import { DEFAULT_OUTPUT } from '../../../bridge/records/program'
 import { isPlainWindow } from '../../../bridge/seats'
 import { useProgramStore } from '../../program/store'
+import { projectorAPI } from '../../system/projector'
 import { IconButton } from '../../ui/IconButton'
 import { usePopup } from '../../ui/use-popup'
-import { logFailure } from './on-air'
+import { clearAll, logFailure, projectCurrent } from './on-air'
 import styles from './ProjectorPanel.module.css'
 import { type InstanceWarning, lookForDisplays, useProjectorStore, willReturn } from './projector-store'
 import { useDisplayList } from './use-display-list'
-import { chooseDisplay, useProjector } from './use-projector'
+import { chooseDisplay, closeAll, openAllAssigned, openProfileProjector } from './use-projector'
 
 function refreshDisplays() {
   void lookForDisplays()
@@ -22,7 +23,7 @@ function refreshDisplays() {
 export function ProjectorPanel({ onClose }: { onClose(): void }) {
   const { t } = useTranslation(['editor', 'common'])
   const profiles = useProgramStore((state) => state.profiles)
-  const { isAnyOpen, ...all } = useProjector()
+  const isAnyOpen = useProjectorStore((state) => state.isAnyOpen())
   const statuses = Object.values(useProjectorStore((state) => state.statuses))
   const isWaiting = statuses.some(willReturn)
   const areAllOpen = statuses.every(
@@ -50,14 +51,14 @@ export function ProjectorPanel({ onClose }: { onClose(): void }) {
         {(isAnyOpen || isWaiting) && (
           <>
             <Tooltip title={t('projector.projectToAll')}>
-              <Button type="primary" size="small" onClick={() => all.projectToAll().catch(logFailure)}>
+              <Button type="primary" size="small" onClick={() => projectCurrent().catch(logFailure)}>
                 {t('projector.project')}
               </Button>
             </Tooltip>
             <IconButton
               label={t('projector.clearAll')}
               icon={<ClearOutlined aria-hidden />}
-              onClick={() => all.clearAll().catch(logFailure)}
+              onClick={() => clearAll().catch(logFailure)}
             />
           </>
         )}
@@ -68,7 +69,7 @@ export function ProjectorPanel({ onClose }: { onClose(): void }) {
           block
           className={styles.openAll}
           icon={<DesktopOutlined aria-hidden />}
-          onClick={() => all.openAllAssigned().catch(logFailure)}
+          onClick={() => openAllAssigned().catch(logFailure)}
         >
           {t('projector.openAll')}
         </Button>
@@ -84,7 +85,7 @@ export function ProjectorPanel({ onClose }: { onClose(): void }) {
       </div>
       {/* Far from the button that opens them: the second half of a double click there must not close them. */}
       {(isAnyOpen || isWaiting) && (
-        <Button block className={styles.closeAll} onClick={() => all.closeAll().catch(logFailure)}>
+        <Button block className={styles.closeAll} onClick={() => closeAll().catch(logFailure)}>
           {t('projector.closeAll')}
         </Button>
       )}
@@ -99,11 +100,10 @@ function OutputRow({ id, name, size }: { id: string; name: string; size?: string
   const displayId = useProjectorStore((state) => state.statuses[id]?.displayId)
   const warning = useProjectorStore((state) => state.instanceWarnings[id])
   const { clearInstanceWarning: clearWarning } = useProjectorStore.getState()
-  const { openProfileProjector, closeProfileProjector } = useProjector()
   const list = usePopup()
 
   const toggle = () => {
-    if (isOpen) return closeProfileProjector(id)
+    if (isOpen) return projectorAPI.closeInstance(id)
     clearWarning(id)
     return openProfileProjector(id)
   }
@@ -150,7 +150,6 @@ function OutputRow({ id, name, size }: { id: string; name: string; size?: string
 function PlainWindowRow({ profileId, displayId, isOpen }: ProjectorInstanceStatus) {
   const { t } = useTranslation('editor')
   const displays = useDisplayList(useProjectorStore((state) => state.availableDisplays))
-  const { closeProfileProjector } = useProjector()
   const name = displays.find(({ display }) => display.id === displayId)?.name ?? t('projector.title')
   return (
     <div className={styles.output}>
@@ -162,7 +161,7 @@ function PlainWindowRow({ profileId, displayId, isOpen }: ProjectorInstanceStatu
         <Button
           size="small"
           aria-label={`${name}: ${t('projector.close')}`}
-          onClick={() => closeProfileProjector(profileId).catch(logFailure)}
+          onClick={() => projectorAPI.closeInstance(profileId).catch(logFailure)}
         >
           {t('projector.close')}
         </Button>

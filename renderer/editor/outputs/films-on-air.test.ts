@@ -46,7 +46,7 @@ async function show(index: number): Promise<void> {
 }
 
 async function opens(isOpen: boolean): Promise<void> {
-  useProjectorStore.getState().setInstanceOpen('__default__', isOpen)
+  useProjectorStore.getState().updateInstanceStatus({ profileId: '__default__', isOpen: isOpen })
   await vi.advanceTimersByTimeAsync(2000)
 }
 

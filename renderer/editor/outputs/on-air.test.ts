@@ -663,7 +663,7 @@ test.each(['before', 'after'])(
   'a screen that is closed %s the next programme is begun opens without the old page',
   async (when) => {
     const steps = [
-      () => useProjectorStore.getState().setInstanceOpen('__default__', false),
+      () => useProjectorStore.getState().updateInstanceStatus({ profileId: '__default__', isOpen: false }),
       () => replaceProgram({ program: [] }),
     ]
     const [first, second] = when === 'before' ? steps : steps.toReversed()
@@ -680,9 +680,9 @@ test('a service behind an empty place turns at its first press, and goes on wher
   await shownAfter(projectCurrent)
   for (const press of [turn, turnFromAfar, turnFromAfar]) await shownAfter(press)
   expect(projectSlide.mock.lastCall?.[0].content).toBe('four')
-  useProjectorStore.getState().setInstanceOpen('__default__', false)
+  useProjectorStore.getState().updateInstanceStatus({ profileId: '__default__', isOpen: false })
   held().leaveHall()
-  useProjectorStore.getState().setInstanceOpen('__default__', true)
+  useProjectorStore.getState().updateInstanceStatus({ profileId: '__default__', isOpen: true })
   await shownAfter(projectCurrent)
   expect(projectSlide.mock.lastCall?.[0].content).toBe('four')
 })
@@ -699,10 +699,10 @@ test('whoever is about to fill an empty place stays there, whatever comes to the
 })
 
 test('a press that comes before the first page shows that one, also where the last screens ended with it', async () => {
-  useProjectorStore.getState().setInstanceOpen('__default__', false)
+  useProjectorStore.getState().updateInstanceStatus({ profileId: '__default__', isOpen: false })
   held().leaveHall()
   beginRun()
-  useProjectorStore.getState().setInstanceOpen('__default__', true)
+  useProjectorStore.getState().updateInstanceStatus({ profileId: '__default__', isOpen: true })
   expect(await shownAfter(turnFromAfar)).toEqual(['two'])
   await shownAfter(projectCurrent)
   expect((await shownAfter(turnFromAfar)).at(-1)).toBe('Tea after the service')
@@ -712,22 +712,22 @@ test.each([
   ['have that page already, and the press turns it', 0, 'Tea after the service'],
   ['have another, and the press shows the one that was chosen for the screens', 2, 'three'],
 ])('phones that follow all the time %s', async (_case, chosen, expected) => {
-  const { setInstanceOpen, setSyncRunning } = useProjectorStore.getState()
+  const { updateInstanceStatus, setSyncRunning } = useProjectorStore.getState()
   held().addSlide(song('c', ['three']))
-  setInstanceOpen(DEFAULT_OUTPUT, false)
+  updateInstanceStatus({ profileId: DEFAULT_OUTPUT, isOpen: false })
   setSyncRunning(true, [DEFAULT_OUTPUT])
   held().setCurrentIndex(chosen)
   beginRun()
-  setInstanceOpen(DEFAULT_OUTPUT, true)
+  updateInstanceStatus({ profileId: DEFAULT_OUTPUT, isOpen: true })
   expect(await shownAfter(turnFromAfar)).toEqual([expected])
 })
 
 test('an edit of what the last screens ended with isn’t seen on those that are just opening', async () => {
-  useProjectorStore.getState().setInstanceOpen('__default__', false)
+  useProjectorStore.getState().updateInstanceStatus({ profileId: '__default__', isOpen: false })
   held().leaveHall()
   held().setCurrentIndex(1)
   beginRun()
-  useProjectorStore.getState().setInstanceOpen('__default__', true)
+  useProjectorStore.getState().updateInstanceStatus({ profileId: '__default__', isOpen: true })
   expect(await shownAfter(() => held().updateSectionContent('a', 1, 'too'))).toEqual([])
   expect(await shownAfter(() => showOnNewWindows([]))).toEqual(['Tea after the service'])
 })
@@ -744,7 +744,7 @@ test('screens that are opened one soon after the other begin with what is chosen
   })
   held().setCurrentIndex(1)
   await shownAfter(projectCurrent)
-  useProjectorStore.getState().setInstanceOpen('__default__', false)
+  useProjectorStore.getState().updateInstanceStatus({ profileId: '__default__', isOpen: false })
   held().leaveHall()
   held().setCurrentIndex(0)
   for (const profileId of ['hall', 'stage']) {
@@ -796,10 +796,10 @@ test.each<[string, () => void | Promise<void>, string | undefined]>([
   [
     'after the song was left out while nobody watched',
     async () => {
-      useProjectorStore.getState().setInstanceOpen('__default__', false)
+      useProjectorStore.getState().updateInstanceStatus({ profileId: '__default__', isOpen: false })
       held().removeSlide('a')
       await vi.runAllTimersAsync()
-      useProjectorStore.getState().setInstanceOpen('__default__', true)
+      useProjectorStore.getState().updateInstanceStatus({ profileId: '__default__', isOpen: true })
     },
     undefined,
   ],
@@ -821,10 +821,10 @@ test('a place that is empty again after an undo leaves its page on the wall, and
 })
 
 test('screens that were opened over a programme without anything filled show its first page by a key, and another at once', async () => {
-  useProjectorStore.getState().setInstanceOpen('__default__', false)
+  useProjectorStore.getState().updateInstanceStatus({ profileId: '__default__', isOpen: false })
   replaceProgram({ program: [unfilled] })
   await vi.runAllTimersAsync()
-  useProjectorStore.getState().setInstanceOpen('__default__', true)
+  useProjectorStore.getState().updateInstanceStatus({ profileId: '__default__', isOpen: true })
   expect(await shownAfter(projectCurrent)).toEqual([])
   held().updateSlide('e', { sections: ['five'], placeholder: undefined })
   expect(await shownAfter(turn)).toEqual(['five'])

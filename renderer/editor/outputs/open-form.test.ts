@@ -60,7 +60,8 @@ const WALLS = {
   'another item': put('song'),
   'the item itself': (form: string) => put(form)(),
   black: () => put('song')().then(clearAll),
-  nothing: () => useProjectorStore.getState().setInstanceOpen('__default__', false),
+  nothing: () =>
+    useProjectorStore.getState().updateInstanceStatus({ profileId: '__default__', isOpen: false }),
 }
 type Wall = keyof typeof WALLS
 
@@ -107,7 +108,7 @@ test.each<[string, string, () => unknown, Partial<Record<Wall, string>>]>([
 ])('with a form open and %s', async (_what, form, act, expected) => {
   useProjectorStore.getState().setSyncEnabled(true)
   for (const [wall, prepare] of Object.entries(WALLS)) {
-    useProjectorStore.getState().setInstanceOpen('__default__', true)
+    useProjectorStore.getState().updateInstanceStatus({ profileId: '__default__', isOpen: true })
     await prepare(form)
     held().setCurrentIndex(place('notice'))
     expect(await seenAfter(() => held().startEditing(form)), wall).toBeUndefined()
@@ -126,14 +127,14 @@ test('whatever comes into the running order meanwhile, the item in hand stays th
   held().startEditing('reading')
   performUndo()
   expect(chosen()).toBe('reading')
-  useProjectorStore.getState().setInstanceOpen('__default__', false)
+  useProjectorStore.getState().updateInstanceStatus({ profileId: '__default__', isOpen: false })
   held().insertPlaceholderSlide('lyrics', 'Late song', 0)
   expect(chosen()).toBe('reading')
 })
 
 test('with a phone that has come after a rehearsal, the operator stays at the item that they have corrected', async () => {
   await put('song')()
-  useProjectorStore.getState().setInstanceOpen('__default__', false)
+  useProjectorStore.getState().updateInstanceStatus({ profileId: '__default__', isOpen: false })
   held().leaveHall()
   useProjectorStore.getState().setSyncRunning(true, [DEFAULT_OUTPUT])
   held().startEditing('reading')

@@ -1,5 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest'
-import type { ProjectionData, ProjectorInstanceStatus } from '../../../bridge/records'
+import type { ProjectorInstanceStatus } from '../../../bridge/records'
 import { initProjectorListeners, lookForDisplays, useProjectorStore } from './projector-store'
 
 const initial = useProjectorStore.getState()
@@ -51,17 +51,6 @@ test.each<[string, Status[], string | undefined, boolean]>([
 
   clearInstanceWarning('stage')
   expect(useProjectorStore.getState().instanceWarnings.stage).toBeNull()
-})
-
-test('showing a page works without the service for phones', async () => {
-  const updateProjectorState = vi.fn().mockRejectedValue(new Error('not running'))
-  vi.stubGlobal('sync', { updateProjectorState })
-  const slide = { title: 'Amazing Grace' } as ProjectionData
-  useProjectorStore.getState().showSlide(slide)
-  useProjectorStore.getState().clearSlide()
-  await Promise.resolve()
-  expect(updateProjectorState.mock.calls).toEqual([[slide], [null]])
-  expect(useProjectorStore.getState().currentSlide).toBeNull()
 })
 
 test('the store follows the main process', async () => {

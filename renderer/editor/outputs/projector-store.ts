@@ -1,7 +1,6 @@
 import { create } from 'zustand'
-import type { DisplayInfo, ProjectionData, ProjectorInstanceStatus } from '../../../bridge/records'
+import type { DisplayInfo, ProjectorInstanceStatus } from '../../../bridge/records'
 import { projectorAPI } from '../../system/projector'
-import { syncClientAPI } from '../../system/sync-client'
 
 /** What is wrong with the window of one output. */
 export interface InstanceWarning {
@@ -14,8 +13,6 @@ export interface InstanceWarning {
 }
 
 interface ProjectorState {
-  /** what was last shown on purpose */
-  readonly currentSlide: ProjectionData | null
   /** whether the outputs follow every edit of the item they show */
   readonly syncEnabled: boolean
   /** whether phones can connect */
@@ -33,12 +30,9 @@ interface ProjectorState {
 }
 
 interface ProjectorActions {
-  showSlide(slide: ProjectionData): void
-  clearSlide(): void
   setSyncEnabled(enabled: boolean): void
   setSyncRunning(running: boolean, phoneOutputs?: readonly string[]): void
   setAvailableDisplays(displays: readonly DisplayInfo[]): void
-  setInstanceOpen(profileId: string, isOpen: boolean): void
   updateInstanceStatus(status: ProjectorInstanceStatus): void
   clearInstanceWarning(profileId: string): void
   /** The chosen place has nothing to show yet. */
@@ -50,7 +44,6 @@ interface ProjectorActions {
 
 /** The projector windows as the main process reports them. */
 export const useProjectorStore = create<ProjectorState & ProjectorActions>()((set, get) => ({
-  currentSlide: null,
   syncEnabled: false,
   syncRunning: false,
   phoneOutputs: [],
@@ -60,20 +53,10 @@ export const useProjectorStore = create<ProjectorState & ProjectorActions>()((se
   availableDisplays: [],
   emptyTries: 0,
 
-  showSlide: (slide) => {
-    set({ currentSlide: slide })
-    showOnPhones(slide)
-  },
-  clearSlide: () => {
-    set({ currentSlide: null })
-    showOnPhones(null)
-  },
   setSyncEnabled: (syncEnabled) => set({ syncEnabled }),
   setSyncRunning: (syncRunning, phoneOutputs = []) => set({ syncRunning, phoneOutputs }),
   setAvailableDisplays: (availableDisplays) => set({ availableDisplays }),
 
-  setInstanceOpen: (profileId, isOpen) =>
-    set(({ instances }) => ({ instances: { ...instances, [profileId]: isOpen } })),
   updateInstanceStatus: (status) =>
     set(({ instances, statuses, instanceWarnings }) => ({
       instances: { ...instances, [status.profileId]: status.isOpen },
@@ -116,14 +99,6 @@ function warningAfter(
     ? current?.type !== 'crashed'
     : current?.type === 'unresponsive' || current?.type === 'displayTaken'
   return isOver ? null : current
-}
-
-async function showOnPhones(slide: ProjectionData | null): Promise<void> {
-  try {
-    await syncClientAPI.updateProjectorState(slide)
-  } catch {
-    // The screens matter more than the phones, which get the next page again.
-  }
 }
 
 /** Follows the projector windows and the displays for as long as the page lives. */

@@ -67,9 +67,9 @@ const letPhonesCome = (isRunning: boolean, ...followed: string[]) =>
 
 /** The main process opens the window, and asks for its page. */
 async function pressesF5(): Promise<void> {
-  const { instances, setInstanceOpen } = useProjectorStore.getState()
+  const { instances, updateInstanceStatus } = useProjectorStore.getState()
   const isOpen = instances[DEFAULT_OUTPUT]
-  setInstanceOpen(DEFAULT_OUTPUT, !isOpen)
+  updateInstanceStatus({ profileId: DEFAULT_OUTPUT, isOpen: !isOpen })
   if (!isOpen) await projectCurrent()
   await waits(0)
 }
@@ -279,11 +279,11 @@ test('screens that were closed by mistake go on where they were', async () => {
 
 test('outputs that are opened again at once begin with what is chosen', async () => {
   await holdService()
-  const { setInstanceOpen } = useProjectorStore.getState()
-  setInstanceOpen(DEFAULT_OUTPUT, false)
+  const { updateInstanceStatus } = useProjectorStore.getState()
+  updateInstanceStatus({ profileId: DEFAULT_OUTPUT, isOpen: false })
   held().setCurrentIndex(0)
   beginRun()
-  setInstanceOpen(DEFAULT_OUTPUT, true)
+  updateInstanceStatus({ profileId: DEFAULT_OUTPUT, isOpen: true })
   await showOnNewWindows([])
   wall = ['welcome']
   await press('hall', 1, 20)

@@ -1,10 +1,9 @@
-import { useMemo } from 'react'
 import type { ProjectorOptions } from '../../../bridge/records'
 import { DEFAULT_OUTPUT } from '../../../bridge/records/program'
 import { useProgramStore } from '../../program/store'
 import { projectorAPI } from '../../system/projector'
 import { beginRun } from './films-on-air'
-import { clearAll, liveOutputs, logFailure, prepareWindow, projectCurrent, showOnNewWindows } from './on-air'
+import { liveOutputs, logFailure, prepareWindow, showOnNewWindows } from './on-air'
 import { useProjectorStore } from './projector-store'
 
 /** How long a new window takes before it can show its first page. */
@@ -12,29 +11,29 @@ export const FIRST_PAGE_DELAY = 300
 
 const outputs = () => useProjectorStore.getState()
 
-async function openProjector(options?: ProjectorOptions) {
+export async function openProjector(options?: ProjectorOptions) {
   beginRun()
   if (options) await projectorAPI.openWithOptions(options)
   else await projectorAPI.open()
 }
 
 /** Their pages are there before the windows, which don't begin with black. */
-async function openWindows(ids: readonly string[], open: () => Promise<void>, autoProject: boolean) {
+async function openWindows(ids: readonly string[], open: () => Promise<void>) {
   beginRun()
   for (const id of ids) await prepareWindow(id)
   await open()
-  if (autoProject) setTimeout(() => showOnNewWindows(ids).catch(logFailure), FIRST_PAGE_DELAY)
+  setTimeout(() => showOnNewWindows(ids).catch(logFailure), FIRST_PAGE_DELAY)
 }
 
 /** On the display where it belongs; one without any stays closed. */
-async function openProfileProjector(profileId: string, autoProject = true) {
+export async function openProfileProjector(profileId: string) {
   const displayId = outputs().statuses[profileId]?.displayId
   if (displayId === undefined) return
-  await openWindows([profileId], () => projectorAPI.openOnDisplay(profileId, displayId), autoProject)
+  await openWindows([profileId], () => projectorAPI.openOnDisplay(profileId, displayId))
 }
 
 /** What is open already keeps its page, whatever the operator looks at. The hall's opens with them, wherever that is. */
-export async function openAllAssigned(autoProject = true) {
+export async function openAllAssigned() {
   const live = liveOutputs()
   const closed = Object.values(outputs().statuses).filter(
     ({ profileId, displayId }) =>
@@ -43,7 +42,6 @@ export async function openAllAssigned(autoProject = true) {
   await openWindows(
     closed.map(({ profileId }) => profileId),
     openOutputs.openAll,
-    autoProject,
   )
 }
 
@@ -54,34 +52,6 @@ export function chooseDisplay(outputId: string, displayId: number | null) {
 }
 
 export const closeAll = () => openOutputs.closeAll()
-
-const operations = {
-  openProjector,
-  closeProjector: projectorAPI.close,
-  projectCurrent,
-  projectSlide: projectorAPI.projectSlide,
-  clearProjector: projectorAPI.clear,
-  openProfileProjector,
-  closeProfileProjector: projectorAPI.closeInstance,
-  projectToAll: projectCurrent,
-  openAllAssigned,
-  closeAll,
-  clearAll,
-  toggleProjector: (options?: ProjectorOptions) =>
-    outputs().instances[DEFAULT_OUTPUT] ? projectorAPI.close() : openProjector(options),
-}
-
-/** The operator's hand on the outputs: open, fill, clear and close them, alone or all together. */
-export function useProjector() {
-  const currentSlide = useProjectorStore((state) => state.currentSlide)
-  const instances = useProjectorStore((state) => state.instances)
-  const displayAssignments = useProgramStore((state) => state.displayAssignments)
-  return useMemo(() => {
-    const isOpen = instances[DEFAULT_OUTPUT] === true
-    const isAnyOpen = Object.values(instances).some(Boolean)
-    return { isOpen, isAnyOpen, currentSlide, instances, displayAssignments, ...operations }
-  }, [currentSlide, instances, displayAssignments])
-}
 
 /** `away`: the projection goes on, but nobody sees it until a display is plugged in again. */
 export function useProjectionState(): 'closed' | 'live' | 'away' {

@@ -9,11 +9,11 @@ import { ESCAPE_PRIORITY } from '../../ui/escape-chain'
 import { IconButton } from '../../ui/IconButton'
 import { usePopup } from '../../ui/use-popup'
 import { beginRun } from '../outputs/films-on-air'
-import { logFailure } from '../outputs/on-air'
+import { clearAll, logFailure, projectCurrent } from '../outputs/on-air'
 import { ProjectorPanel } from '../outputs/ProjectorPanel'
 import { useProjectorStore } from '../outputs/projector-store'
 import { useOutputNotices } from '../outputs/use-output-notices'
-import { FIRST_PAGE_DELAY, useProjectionState, useProjector } from '../outputs/use-projector'
+import { closeAll, FIRST_PAGE_DELAY, openProjector, useProjectionState } from '../outputs/use-projector'
 import { DisplayChoice } from './DisplayChoice'
 import styles from './ProjectionControls.module.css'
 
@@ -96,7 +96,6 @@ function ProjectorControls() {
   const { t } = useTranslation('common')
   const { message } = App.useApp()
   const isOn = useProjectionState() !== 'closed'
-  const { openProjector, projectCurrent, closeAll, clearAll } = useProjector()
   const [choice, setChoice] = useState<readonly DisplayInfo[] | null>(null)
 
   const projectAfter = (delay: number) => setTimeout(() => projectCurrent().catch(logFailure), delay)

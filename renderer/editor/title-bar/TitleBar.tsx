@@ -1,10 +1,11 @@
 import { CloudOutlined, RedoOutlined, UndoOutlined } from '@ant-design/icons'
 import { Tooltip } from 'antd'
 import { useTranslation } from 'react-i18next'
+import { useUndoSteps } from '../../program/store'
+import { performRedo, performUndo } from '../../program/undo'
 import { isMac, modKey } from '../../system/modifier-key'
 import { appIcon } from '../../ui/app-icon'
 import { IconButton } from '../../ui/IconButton'
-import { useUndoRedo } from '../files/use-undo-redo'
 import { useShortcuts } from '../keyboard/use-shortcuts'
 import { Later } from '../startup/Later'
 import { CloudBadge } from './CloudBadge'
@@ -77,20 +78,20 @@ export function TitleBar({ viewMode, onViewModeChange }: TitleBarProps) {
 /** By themselves, since the whole title bar would be drawn anew with them. */
 function HistoryButtons() {
   const { t } = useTranslation('common')
-  const { undo, redo, canUndo, canRedo } = useUndoRedo()
+  const { undoable, redoable } = useUndoSteps()
   return (
     <>
       <IconButton
         label={t('titleBar.undo', { modKey })}
         icon={<UndoOutlined aria-hidden />}
-        disabled={!canUndo}
-        onClick={undo}
+        disabled={undoable === 0}
+        onClick={performUndo}
       />
       <IconButton
         label={t('titleBar.redo', { modKey })}
         icon={<RedoOutlined aria-hidden />}
-        disabled={!canRedo}
-        onClick={redo}
+        disabled={redoable === 0}
+        onClick={performRedo}
       />
     </>
   )

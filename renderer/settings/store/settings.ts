@@ -6,7 +6,6 @@ import type {
   AppearancePreferences,
   OnboardingState,
   Preferences,
-  ProxyPreferences,
 } from '../../../bridge/records/settings'
 import { SETTINGS_KEY } from '../../system/page-storage'
 import { changeLanguage } from '../../texts'
@@ -20,12 +19,7 @@ export * from './preferences'
 
 export type SettingsTab = 'account' | 'appearance' | 'language' | 'ai' | 'sync' | 'backgrounds' | 'about'
 
-interface LinkedUser {
-  readonly linkedAccounts: readonly string[]
-}
-
 interface SettingsState {
-  readonly user: LinkedUser | null
   readonly preferences: Preferences
   readonly settingsOpen: boolean
   readonly activeTab: SettingsTab
@@ -34,14 +28,8 @@ interface SettingsState {
 }
 
 interface SettingsActions {
-  setUser(user: LinkedUser | null): void
-  logout(): void
-  linkAccount(provider: string): void
-  unlinkAccount(provider: string): void
-
   updatePreferences(changes: Partial<Preferences>): void
   updateAppearance(changes: Partial<AppearancePreferences>): void
-  updateProxy(changes: Partial<ProxyPreferences>): void
   updateAIProvider(providerId: string, changes: Partial<AIProviderConfig>): void
   updateAIFeatureBinding(area: AIFeatureArea, changes: Partial<AIFeatureBinding>): void
   setAnalyticsEnabled(enabled: boolean): void
@@ -67,21 +55,10 @@ export const useSettingsStore = create<SettingsState & SettingsActions>()((set) 
   const updateOnboarding = (change: (onboarding: OnboardingState) => Partial<OnboardingState>) =>
     updatePreferences(({ onboarding }) => ({ onboarding: { ...onboarding, ...change(onboarding) } }))
 
-  const updateLinkedAccounts = (change: (accounts: readonly string[]) => readonly string[]) =>
-    set(({ user }) => ({ user: user && { ...user, linkedAccounts: change(user.linkedAccounts) } }))
-
   return {
-    user: null,
     settingsOpen: false,
     activeTab: 'account',
     ...(readSettings() ?? { preferences: DEFAULT_PREFERENCES, showSafeZone: false }),
-
-    setUser: (user) => set({ user }),
-    logout: () => set({ user: null }),
-    linkAccount: (provider) =>
-      updateLinkedAccounts((accounts) => (accounts.includes(provider) ? accounts : [...accounts, provider])),
-    unlinkAccount: (provider) =>
-      updateLinkedAccounts((accounts) => accounts.filter((account) => account !== provider)),
 
     updatePreferences: (changes) =>
       updatePreferences(({ language, languageMode }) => ({
@@ -91,7 +68,6 @@ export const useSettingsStore = create<SettingsState & SettingsActions>()((set) 
       })),
     updateAppearance: (changes) =>
       updatePreferences(({ appearance }) => ({ appearance: { ...appearance, ...changes } })),
-    updateProxy: (changes) => updatePreferences(({ proxy }) => ({ proxy: { ...proxy, ...changes } })),
     updateAIProvider: (providerId, changes) =>
       updatePreferences(({ aiProviders }) => ({
         aiProviders: {

@@ -196,11 +196,6 @@ export const enCommon: English<typeof zhCNCommon> = {
     bibleVerse: 'Your word is a lamp for my feet, a light on my path.',
     psalmRef: 'Psalm 119:105',
   },
-  update: {
-    failed: 'Update failed',
-    download: 'Download Now',
-    ready: 'Update Ready',
-  },
   version: {
     title: 'Version History',
     empty: 'No version history',
@@ -363,12 +358,6 @@ export const enCommon: English<typeof zhCNCommon> = {
   },
   user: {
     accountSettings: 'Account Settings',
-  },
-  invitation: {
-    title: 'Invitation Codes',
-  },
-  device: {
-    title: 'Devices',
   },
   fileList: {
     loadFailed: 'Failed to load files',

@@ -626,9 +626,6 @@ export const enEditor: English<typeof zhCNEditor> = {
     convertTime: 'Conversion took {{seconds}} seconds',
     progressPercent: 'Progress: {{percent}}%',
   },
-  background: {
-    title: 'Background',
-  },
   sidePanel: {
     bible: 'Bible',
     lyrics: 'Songs',

@@ -104,8 +104,4 @@ export const enOnboarding: English<typeof zhCNOnboarding> = {
       openProgram: 'Open Program',
     },
   },
-  resumeDialog: {
-    title: 'Resume Guided Tour',
-    continue: 'Continue',
-  },
 }

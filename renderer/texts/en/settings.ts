@@ -38,9 +38,6 @@ export const enSettings: English<typeof zhCNSettings> = {
     extraLarge: 'XL',
     fontSizePx: '{{size}}px',
   },
-  proxy: {
-    enable: 'Enable Proxy',
-  },
   ai: {
     provider: 'Provider',
     enabled: 'Enabled',

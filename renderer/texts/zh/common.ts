@@ -180,11 +180,6 @@ export const zhCNCommon = {
     bibleVerse: '你的话是我脚前的灯，是我路上的光。',
     psalmRef: '诗篇 119:105',
   },
-  update: {
-    failed: '更新失败',
-    download: '立即下载',
-    ready: '更新已就绪',
-  },
   version: {
     title: '版本历史',
     empty: '暂无版本历史',
@@ -338,12 +333,6 @@ export const zhCNCommon = {
   },
   user: {
     accountSettings: '账号设置',
-  },
-  invitation: {
-    title: '邀请码',
-  },
-  device: {
-    title: '设备管理',
   },
   fileList: {
     loadFailed: '加载文件失败',

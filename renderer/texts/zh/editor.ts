@@ -597,9 +597,6 @@ export const zhCNEditor = {
     convertTime: '本次转换耗时 {{seconds}} 秒',
     progressPercent: '进度：{{percent}}%',
   },
-  background: {
-    title: '背景',
-  },
   sidePanel: {
     bible: '圣经',
     lyrics: '诗歌',

@@ -96,8 +96,4 @@ export const zhCNOnboarding = {
       openProgram: '打开流程单',
     },
   },
-  resumeDialog: {
-    title: '继续新手引导',
-    continue: '继续',
-  },
 }

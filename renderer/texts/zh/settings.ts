@@ -35,9 +35,6 @@ export const zhCNSettings = {
     extraLarge: '特大',
     fontSizePx: '{{size}}px',
   },
-  proxy: {
-    enable: '启用代理',
-  },
   ai: {
     provider: '服务提供商',
     enabled: '已启用',
