@@ -39,7 +39,10 @@ export const SENTENCES = {
     '这个文件打不开：读取它需要太多内存',
     'This file can’t be opened: it takes too much memory to read',
   ],
-  'file-breaks-reader': ['这个文件打不开：内容可能已损坏', 'This file can’t be opened. It may be damaged'],
+  'file-breaks-reader': [
+    '这个文件读到一半停止了，请再试一次。如果仍然打不开，内容可能已损坏',
+    'Reading this file stopped half-way. Please try again: should it stop once more, it may be damaged',
+  ],
   'not-a-file': ['这不是一个文件', 'This is not a file'],
   'not-a-picture': ['这不是图片文件', 'This is not a picture file'],
   'not-a-film': ['这不是视频文件', 'This is not a video file'],

@@ -50,12 +50,23 @@ test('one that takes all time is given up, too, with the tools that work on it',
   await vi.waitFor(() => expect(running()).toEqual([]), 10_000)
 })
 
+test('a file opens although the system ends its reader', async () => {
+  const reading = read('countPdfPages', at('other.pdf'))
+  const readers = execFileSync('ps', ['-eo', 'pid,ppid,args'], { encoding: 'utf8' })
+    .split('\n')
+    .map((line) => line.trim().split(/\s+/))
+    .filter(([, parent, ...args]) => Number(parent) === process.pid && args.join().includes('reader-worker'))
+  for (const [pid] of readers) process.kill(Number(pid), 'SIGKILL')
+  expect(readers).not.toEqual([])
+  expect(await reading).toEqual({ pageCount: 3 })
+})
+
 test('a reader that crashes says so, and nobody asks it again', async () => {
   const failure = withReader(async (reader) => {
     const answer = reader.ask('renderPdfToPngFast', drawing('endless.pdf'))
     void reader.end()
     return answer
   })
-  await expect(failure).rejects.toThrow('这个文件打不开：内容可能已损坏')
+  await expect(failure).rejects.toThrow('这个文件读到一半停止了，请再试一次')
   expect(await read('countPdfPages', at('other.pdf'))).toEqual({ pageCount: 3 })
 })

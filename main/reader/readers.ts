@@ -1,7 +1,7 @@
 import { fork } from 'node:child_process'
 import { once } from 'node:events'
 import { fileURLToPath } from 'node:url'
-import { KnownFailure, type Said, say } from '../../bridge/say'
+import { KnownFailure, type Said, say, says } from '../../bridge/say'
 import { workerUrl } from '../workers/worker-url'
 import { asGroup, endGroup, endWithApp, watchMemory } from './limits'
 import type { Tasks } from './tasks'
@@ -147,12 +147,18 @@ export async function withReader<Result>(work: (reader: Reader) => Promise<Resul
   }
 }
 
-/** Has a reader do one thing. */
-export const read = <Name extends TaskName>(
+/** Has a reader do one thing. The system ends some when it needs their memory, which is no file's fault: another one reads. */
+export function read<Name extends TaskName>(
   name: Name,
   query: Query<Name>,
   patience?: Patience<Progress<Name>>,
-): Promise<Answer<Name>> => withReader((reader) => reader.ask(name, query, patience))
+): Promise<Answer<Name>> {
+  const ask = () => withReader((reader) => reader.ask(name, query, patience))
+  return ask().catch((error) => {
+    if (says(error, 'file-breaks-reader')) return ask()
+    throw error
+  })
+}
 
 /** One stays for the next file. */
 function rest(): void {
