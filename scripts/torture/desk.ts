@@ -11,7 +11,7 @@ import { EditorWitness, inTime, ScreenWitness } from './witness'
 export const SCREENS = '{0,0 1200x700 label=Desk}{1200,0 320x180 label=Hall}{1520,0 320x180 label=Stage}'
 
 /** Where the program keeps what no file holds yet. */
-export const UNSAVED_WORK = ['unsaved-work.json', 'unsaved-work.left.json']
+export const UNSAVED_WORK = ['unsaved-work.json', 'unsaved-work.left.json', 'set-aside']
 
 /** One running program with its operator, who keeps an eye on the screens. */
 export class Desk {
@@ -46,7 +46,8 @@ export class Desk {
   /** Whatever state the program is in, the next file gets a sound one. */
   async beginsAnew(): Promise<void> {
     await inTime('the program', this.program.quit()).catch(() => this.program.isKilled())
-    for (const name of UNSAVED_WORK) await rm(join(this.program.userData, name), { force: true })
+    for (const name of UNSAVED_WORK)
+      await rm(join(this.program.userData, name), { recursive: true, force: true })
     this.program = await this.program.restart()
     await this.opensScreens()
   }
