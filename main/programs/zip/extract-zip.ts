@@ -129,6 +129,7 @@ async function openWhole(file: FileHandle): Promise<ZipFile> {
   try {
     return await openArchive(file)
   } catch (cause) {
+    refuseSystemFault(cause)
     // The directory stands at the end, so this is what becomes of a copy or download that was cut off.
     throw new KnownFailure(say('archive-cut-off'), { cause })
   }
@@ -143,6 +144,7 @@ async function readDirectory(archive: ZipFile, destDir: string): Promise<Map<str
       entries.set(locateEntry(destDir, entry.fileName) ?? '', entry)
     }
   } catch (cause) {
+    refuseSystemFault(cause)
     // The library says it in its own words, and names places that mean nothing to the operator.
     throw new KnownFailure(say('archive-damaged'), { cause })
   }
@@ -173,9 +175,14 @@ export async function refuseBombs(
   }
 }
 
-/** One spoilt picture must not cost the whole programme, but a full disk would spoil them all. */
-function takeDamage(error: NodeJS.ErrnoException): false {
-  if (/^E[A-Z]+$/.test(error.code ?? '')) throw error
+/** A full disk or a stick that was pulled out is no damage of the file. */
+function refuseSystemFault(error: unknown): void {
+  if (/^E[A-Z]+$/.test((error as NodeJS.ErrnoException).code ?? '')) throw error
+}
+
+/** One spoilt picture must not cost the whole programme. */
+function takeDamage(error: unknown): false {
+  refuseSystemFault(error)
   return false
 }
 

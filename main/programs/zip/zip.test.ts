@@ -5,6 +5,7 @@ import { openPromise } from 'yauzl'
 import { setUpTestFolder } from '../programme.fixture'
 import { copyBytes } from './copy-bytes'
 import { combineCrc32 } from './crc32'
+import { extractZip } from './extract-zip'
 import { ZipWriter } from './zip-writer'
 
 const { at } = setUpTestFolder()
@@ -55,4 +56,9 @@ test('archives beyond 4 GB can be read', async () => {
   const content = await (await read.openReadStreamPromise(entries[1])).toArray()
   expect(Buffer.concat(content).toString()).toBe('still found')
   read.close()
+})
+
+test('what the system says of a disk isn’t taken for damage of the file', async () => {
+  // Opens like a file, and fails as soon as it is read.
+  await expect(extractZip(at(''), at('unpacked'))).rejects.toMatchObject({ code: 'EISDIR' })
 })
