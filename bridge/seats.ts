@@ -54,6 +54,7 @@ export const NO_FACTS: Facts = {
 
 const PLAIN = '__display_'
 /** The window of a display without an output of its own; it shows the built-in one. */
+export const namePlainWindow = (displayId: number) => `${PLAIN}${displayId}`
 export const isPlainWindow = (id: string) => id.startsWith(PLAIN)
 
 // ---- The plan: facts in, seats out ----
@@ -67,9 +68,9 @@ export function listWaiting(facts: Facts): readonly { readonly id: string; reado
   const wanted = [
     ...open.map((id) => ({
       id,
-      displayId: (id === DEFAULT_OUTPUT && guest?.displayId) || findHome(facts, id),
+      displayId: (id === DEFAULT_OUTPUT ? guest?.displayId : undefined) ?? findHome(facts, id),
     })),
-    ...plain.map((displayId) => ({ id: `${PLAIN}${displayId}`, displayId })),
+    ...plain.map((displayId) => ({ id: namePlainWindow(displayId), displayId })),
   ]
   return wanted.filter(({ id }) => !isSeen(facts, id))
 }
@@ -82,7 +83,7 @@ function findSeat(facts: Facts, displayId: number): Seat | undefined {
   const isGuest = open.includes(DEFAULT_OUTPUT) && guest?.displayId === displayId
   if (isGuest) return { displayId, id: DEFAULT_OUTPUT, look: guest.look }
   return plain.includes(displayId)
-    ? { displayId, id: `${PLAIN}${displayId}`, look: DEFAULT_OUTPUT }
+    ? { displayId, id: namePlainWindow(displayId), look: DEFAULT_OUTPUT }
     : undefined
 }
 
@@ -149,7 +150,7 @@ export function closeOutput(facts: Facts, id: string): Facts {
   const closed = wish(facts, {
     open: open.filter((other) => other !== id),
     guest: id === DEFAULT_OUTPUT ? undefined : guest,
-    plain: plain.filter((displayId) => id !== `${PLAIN}${displayId}`),
+    plain: plain.filter((displayId) => id !== namePlainWindow(displayId)),
   })
   const beneath = seat && findSeat(closed, seat.displayId)
   return beneath && beneath.look === seat.look ? closeOutput(closed, beneath.id) : closed

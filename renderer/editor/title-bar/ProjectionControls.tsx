@@ -3,6 +3,7 @@ import { App, Button, type ButtonProps, Popover, Switch, Tooltip } from 'antd'
 import { useState } from 'react'
 import { useTranslation } from 'react-i18next'
 import type { DisplayInfo } from '../../../bridge/records'
+import { namePlainWindow } from '../../../bridge/seats'
 import { useProgramStore } from '../../program/store'
 import { projectorAPI } from '../../system/projector'
 import { ESCAPE_PRIORITY } from '../../ui/escape-chain'
@@ -123,10 +124,13 @@ function ProjectorControls() {
 
   const openOn = async (displayIds: readonly number[]) => {
     setChoice(null)
-    beginRun()
     // A single one is the hall's, also for the next F5.
-    if (displayIds.length === 1) await openProjector({ displayId: displayIds[0] })
-    else for (const id of displayIds) await projectorAPI.openOnDisplay(`__display_${id}`, id)
+    if (displayIds.length === 1) {
+      await openProjector({ displayId: displayIds[0] })
+    } else {
+      beginRun()
+      for (const id of displayIds) await projectorAPI.openOnDisplay(namePlainWindow(id), id)
+    }
     projectAfter(FIRST_PAGE_DELAY)
   }
 
