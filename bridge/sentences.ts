@@ -330,10 +330,7 @@ export const SENTENCES = {
     'The storage doesn’t take the file in pieces: sending it as a whole',
   ],
   'upload-in-one-failed': ['直传失败', 'The file couldn’t be sent as a whole'],
-  'upload-goes-on': [
-    '已刷新上传凭证，准备继续上传',
-    'The cloud has made room anew: going on with the upload',
-  ],
+  'upload-goes-on': ['已刷新上传凭证，准备继续上传', 'The upload’s permission was renewed: going on'],
   'upload-being-confirmed': ['正在确认版本', 'Confirming the version'],
   'upload-done': ['上传完成', 'Upload complete'],
   'upload-cancelled': ['上传已取消', 'The upload was cancelled'],
@@ -362,7 +359,7 @@ export const SENTENCES = {
     '登录状态已失效或上传凭证过期，刷新失败：{reason}',
     'Your sign-in or the upload’s permission has ended, and there was no new one: {reason}',
   ],
-  'upload-renewed': ['上传凭证已刷新，准备重试', 'The cloud has made room anew. Trying again'],
+  'upload-renewed': ['上传凭证已刷新，准备重试', 'The upload’s permission was renewed. Trying again'],
   'upload-tried-again': ['{reason}，{seconds} 秒后重试', '{reason}. Trying again in {seconds} seconds'],
   'upload-given-up': [
     '{reason}，自动重试已达上限（{count} 次），{advice}',

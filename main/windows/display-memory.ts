@@ -16,6 +16,6 @@ export function rememberDisplays(memory: DisplayMemory): void {
   try {
     writeStoredJson(filePath(), memory)
   } catch (error) {
-    console.warn('显示器的选择未能记住:', error)
+    console.warn('The choice of a display could not be stored:', error)
   }
 }

@@ -428,7 +428,7 @@ export const enEditor: English<typeof zhCNEditor> = {
     openingLeftOut: 'What stands above the heading "讲章正文" was left out.',
     showOpening: 'Show it to the congregation',
     notesEnd:
-      'The notes above reach no screen, phone or AI unless you show them under "投影". Whoever opens this programme or an exported file can read them.',
+      'The notes above reach no screen, phone or AI unless you show them under "投影". Whoever opens this program or an exported file can read them.',
     sermonBegins: 'The sermon begins here',
     sermonToCome: 'To write the sermon, first add the heading "讲章正文"',
     writerWindowOpen: 'Writer window opened',
