@@ -1,6 +1,6 @@
 import type { Asker } from '../../bridge/platform/ask'
 import { KnownFailure, say } from '../../bridge/say'
-import { untilAppEnds } from '../end-with-app'
+import { untilAppEnds } from '../until-app-ends'
 import { getAccessToken } from './auth'
 import { platformApiUrl } from './platform'
 

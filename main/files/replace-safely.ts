@@ -5,7 +5,7 @@ import { hostname } from 'node:os'
 import { dirname, join, resolve } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
 import { installationId } from '../cloud/installation'
-import { giveUpWaiting } from '../end-with-app'
+import { giveUpWaiting } from '../until-app-ends'
 
 /** Short whatever the programme's name: file systems limit names, and Chinese ones are close to the limit soon. */
 const UNFINISHED_FILE = /^\.qz-[0-9a-f]{12}\.unfinished$/

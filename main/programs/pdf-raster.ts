@@ -29,7 +29,9 @@ type Origin = 'deck' | 'pdf'
 const SETTINGS: Readonly<Record<Origin, RasterSettings>> = {
   deck: {
     choice: normalizePdfRendererChoice(process.env.PPT_PDF_RENDERER, [
-      ...(['pdfium', 'mutool', 'poppler'] as const),
+      'pdfium',
+      'mutool',
+      'poppler',
       'libreoffice',
     ]),
     dpiSetting: 'PPT_PDF_DPI',

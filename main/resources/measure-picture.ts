@@ -51,11 +51,8 @@ export function refuseHugePicturesIn(text: string): void {
 
 function readSize(letters: string, isBase64: boolean): PictureSize | undefined {
   try {
-    const {
-      width,
-      height,
-      type = '',
-    } = imageSize(Buffer.from(unescape(letters), isBase64 ? 'base64' : 'latin1'))
+    const bytes = Buffer.from(unescape(letters), isBase64 ? 'base64' : 'latin1')
+    const { width, height, type = '' } = imageSize(bytes)
     return { width, height, type }
   } catch {
     return undefined

@@ -1,5 +1,5 @@
 import { setTimeout as wait } from 'node:timers/promises'
-import { untilAppEnds } from '../end-with-app'
+import { untilAppEnds } from '../until-app-ends'
 import { openWebFile } from './web-request'
 
 const SILENCE_MS = 30_000

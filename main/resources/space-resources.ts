@@ -8,9 +8,9 @@ import { KnownFailure, type Said, say } from '../../bridge/say'
 import { getAccessToken } from '../cloud/auth'
 import { inNameOf } from '../cloud/platform-request'
 import { uploadMedium } from '../cloud/uploads/media-upload'
-import { untilAppEnds } from '../end-with-app'
 import { calculateFileHash } from '../files/file-hash'
 import type { EnsureResourceInSpace } from '../programs/asset-collection'
+import { untilAppEnds } from '../until-app-ends'
 import { getUserResourceMimeType } from './import'
 
 const UPLOAD_TIMEOUT_MS = 120_000

@@ -239,6 +239,7 @@ export async function listLeftWork(isAll?: boolean): Promise<LeftWork[]> {
     const { owner: _, ...work } = open
     return [work, ...aside.filter(({ copy }) => !isSameWork(copy, work.copy))]
   }
+  // Nobody has to be asked. What is set aside from now on is news to the next start.
   if (aside.length === 0) await noteOffer()
   return aside
 }

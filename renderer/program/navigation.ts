@@ -70,11 +70,11 @@ export function leaveAtFirst(before: ProgramState, now: ProgramState): Partial<P
   const byOperator = now.editingSlideId === null && !isWatched && chosen
   const byPeople = seen !== stillSeen && seen
   const left = [byOperator, byPeople].filter((id) => id && id !== newlyChosen)
-  const isOver = (slide: Slide) => isAtEnd(slide, seenOutputs) && rewindPages(slide) !== slide
-  const over = program.filter((slide) => left.includes(slide.id) && isOver(slide))
-  if (over.length === 0) return {}
+  const hasEnded = (slide: Slide) => isAtEnd(slide, seenOutputs) && rewindPages(slide) !== slide
+  const ended = program.filter((slide) => left.includes(slide.id) && hasEnded(slide))
+  if (ended.length === 0) return {}
   return {
-    program: program.map((slide) => (over.includes(slide) ? rewindPages(slide) : slide)),
-    leftAtEnd: [...new Set([...leftAtEnd, ...over.map(({ id }) => id)])],
+    program: program.map((slide) => (ended.includes(slide) ? rewindPages(slide) : slide)),
+    leftAtEnd: [...new Set([...leftAtEnd, ...ended.map(({ id }) => id)])],
   }
 }

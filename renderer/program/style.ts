@@ -47,15 +47,12 @@ export function mergeStyleOverride(baseStyle: SlideStyle, overrides?: PartialSli
   })
 }
 
-/** The same, named for what an output has for everything rather than for one item. */
-export const mergeProfileStyle = mergeStyleOverride
-
 /**
  * The programme's default style as one output sees it. Margins of its own were chosen for its size; those of the programme
  * have to fit there.
  */
 export function getProfileEffectiveStyle(profile: ProjectionProfile, defaultStyle: SlideStyle): SlideStyle {
-  return mergeProfileStyle(fitStyle(defaultStyle, getCanvasSize(profile)), profile.styleOverrides)
+  return mergeStyleOverride(fitStyle(defaultStyle, getCanvasSize(profile)), profile.styleOverrides)
 }
 
 /**

@@ -6,10 +6,10 @@ import { setTimeout as wait } from 'node:timers/promises'
 import { PlatformFailure } from '../../../bridge/platform/ask'
 import type { UploadRequest, UploadResult, UploadTaskSnapshot } from '../../../bridge/records'
 import { asAnswer, describe, KnownFailure, type Said, say } from '../../../bridge/say'
-import { untilAppEnds } from '../../end-with-app'
 import { explainFileError } from '../../files/file-errors'
 import { isWithin } from '../../files/is-within'
 import { getUserDataPath } from '../../own-folders'
+import { untilAppEnds } from '../../until-app-ends'
 import { uploadToSupabaseSignedUrl, withoutSecrets } from '../signed-upload'
 import {
   getErrorMessage,

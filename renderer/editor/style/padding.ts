@@ -21,7 +21,8 @@ export function withLayout(style: SlideStyle, changes: Partial<LayoutStyle>, sta
 
 /**
  * The paddings that keep the text inside the calm area of a background, as it shows on the canvas: the picture
- * covers it and loses what stands out. On a small one they leave room for text all the same. Nothing when the area or the picture's size isn't known.
+ * covers it and loses what stands out. On a small one they leave room for text all the same. Nothing when the area or the
+ * picture's size isn't known.
  */
 export function recommendedPadding(
   resource: Pick<BackgroundResource, 'width' | 'height' | 'metadata'> | undefined,

@@ -1,5 +1,7 @@
 import type { Slide } from '../../../bridge/records/program'
 import type { PartialSlideStyle, SlideStyle, StylePart } from '../../../bridge/records/style'
+import { getCanvasSize } from '../../program/canvas'
+import { fitStyle } from '../../program/margins'
 import { getSlideStyle } from '../../program/payload'
 import { rememberLast, unlessEmpty, withoutMissing } from '../../program/plain-data'
 import { resetOverrideByPanel } from '../../program/profiles'
@@ -92,10 +94,7 @@ export function routeStyle(style: SlideStyle): void {
     programme.setProfileSlideOverride(profile.id, slide.id, computeStyleDelta(style, base))
   } else if (profile) {
     programme.updateProfileStyleOverrides(profile.id, {
-      ...computeStyleDelta(
-        style,
-        getProfileEffectiveStyle(withoutMissing({ ...profile, styleOverrides: undefined }), defaultStyle),
-      ),
+      ...computeStyleDelta(style, fitStyle(defaultStyle, getCanvasSize(profile))),
       slideOverrides: profile.styleOverrides?.slideOverrides,
     })
   } else if (slide) {

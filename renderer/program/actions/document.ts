@@ -11,9 +11,7 @@ import { EMPTY_PROGRAM } from '../state'
  * operator had in hand: both stay as they are here.
  */
 export const createDocumentActions = ({ get, change }: Access) => ({
-  /**
-   * Replaces the programme. Throws on a damaged document and keeps the programme at hand.
-   */
+  /** Replaces the programme. Throws on a damaged document and keeps the programme at hand. */
   loadProgram(document: ProgramDocument): void {
     const loaded = readDocument(document)
     change(() => ({

@@ -63,7 +63,7 @@ const explanations: Readonly<Record<UploadFailure, Explanation>> = {
   'too-many': unknown,
 }
 
-const say = (text: Text) => i18n.t(`common:uploads.${text}`)
+const textOf = (text: Text) => i18n.t(`common:uploads.${text}`)
 
 /** A later version of the program or the platform may know more codes. */
 const explain = (code: UploadFailure | undefined): Explanation => (code && explanations[code]) || unknown
@@ -71,7 +71,7 @@ const explain = (code: UploadFailure | undefined): Explanation => (code && expla
 /** What a problem means to its user; one that nobody knows speaks for itself. */
 export function getFriendlyUploadErrorMessage({ text, code }: UploadProblem): string | undefined {
   const { message } = explain(code)
-  return message ? say(message) : text
+  return message ? textOf(message) : text
 }
 
 export const getUploadErrorAction = ({ code }: UploadProblem): ActionKey | undefined => explain(code).action
@@ -83,9 +83,9 @@ export function buildUserFacingUploadErrorText(problem: UploadProblem, retainedT
   const { advice } = explain(problem.code)
   return [
     message,
-    advice && i18n.t('common:uploads.whatToDo', { advice: say(advice) }),
+    advice && i18n.t('common:uploads.whatToDo', { advice: textOf(advice) }),
     message !== raw && i18n.t('common:fileList.originalError', { error: raw }),
-    retainedTask && say('kept'),
+    retainedTask && textOf('kept'),
   ]
     .filter(Boolean)
     .join('\n')
