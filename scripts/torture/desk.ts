@@ -71,14 +71,16 @@ export class Desk {
     const editor = await this.program.editor()
     await editor.getByRole('tablist').first().waitFor()
     this.editor = await EditorWitness.of(editor)
-    const screens = [await this.program.window('projector'), await this.findOutput()]
+    const screens = await until('both screens', () => this.findScreens())
     this.screens = await Promise.all(screens.map((page) => ScreenWitness.of(page)))
   }
 
-  /** Its name may have changed: with another programme an output goes on as what that one has for its display. */
-  private findOutput(): Promise<Page> {
-    const isOutput = (page: Page) => /projector\.html\?.*profileId=/.test(page.url())
-    return until('the output', () => this.program.pages.find(isOutput))
+  /** The hall's and the output's, by their addresses: names change with the programme, and come after the page itself. */
+  private findScreens(): readonly Page[] | undefined {
+    const screens = this.program.pages.filter((page) => page.url().includes('/projector.html'))
+    const output = screens.find((page) => page.url().includes('profileId='))
+    const hall = screens.find((page) => page !== output)
+    return hall && output && [hall, output]
   }
 
   async isWell(): Promise<void> {
