@@ -52,7 +52,7 @@ function FileQuestion() {
       <div className={styles.answers}>
         <Button block onClick={answer('this file')}>
           <strong>全部写入“{name}”</strong>
-          <span>现在的整份流程单代替文件里原来的内容</span>
+          <span>用现在的整份流程单替换文件里原来的内容</span>
         </Button>
         <Button block onClick={answer('another file')}>
           <strong>另存为新文件…</strong>

@@ -139,7 +139,7 @@ export const zhCNCommon = {
     unsavedInfo: '{{name}}（{{count}} 项），{{time}}',
     unsavedDrop: '放弃',
     unsavedDropOthers: '放弃其余 {{count}} 份',
-    unsavedDropOthersHint: '这里没有选中的都会放弃，无法找回。',
+    unsavedDropOthersHint: '除了选中的这一份，其余的都会被放弃，无法找回。',
     unsavedTake: '恢复',
     setAside: '“{{name}}”有未保存的修改，已为你留着。',
     sentFromPhone: '手机发来了流程单“{{name}}”',
