@@ -7,6 +7,7 @@ import { held, openProgram, song } from '../../program/samples.fixture'
 import { closeEditor, show } from '../../ui/form.fixture'
 import { useFileState } from '../files/file-state'
 import { useProjectorStore } from '../outputs/projector-store'
+import { openWindows } from '../outputs/windows.fixture'
 import { CloudBadge } from '../title-bar/CloudBadge'
 import { LockKeeping } from './lock-keeping'
 
@@ -89,7 +90,7 @@ test('so does whoever signs in anew beside it', async () => {
 test.each([
   ['a colleague of the team goes on with the file', 200, {}, true],
   ['out of a stranger’s space it closes', 404, {}, false],
-  ['but not while the congregation is looking at it', 404, { instances: { __default__: true } }, true],
+  ['but not while the congregation is looking at it', 404, { ...openWindows('__default__') }, true],
 ])('when somebody else signs in, %s', async (_name, status, screens, stays) => {
   const setAside = vi.fn()
   vi.stubGlobal('workingCopy', { setAside })
@@ -98,7 +99,7 @@ test.each([
   await signOut()
   await signIn('ana')
   openProgram({ program: [song('a', ['1'])], isDirty: true })
-  useProjectorStore.setState({ instances: {}, ...screens })
+  useProjectorStore.setState({ statuses: {}, ...screens })
   await open(session('f1'))
   await signOut()
   answer = () => Response.json({}, { status })

@@ -96,7 +96,7 @@ export function ProjectorPanel({ onClose }: { onClose(): void }) {
 function OutputRow({ id, name, size }: { id: string; name: string; size?: string }) {
   const { t } = useTranslation('editor')
   const displays = useDisplayList(useProjectorStore((state) => state.availableDisplays))
-  const isOpen = useProjectorStore((state) => state.instances[id] ?? false)
+  const isOpen = useProjectorStore((state) => state.statuses[id]?.isOpen ?? false)
   const displayId = useProjectorStore((state) => state.statuses[id]?.displayId)
   const warning = useProjectorStore((state) => state.instanceWarnings[id])
   const { clearInstanceWarning: clearWarning } = useProjectorStore.getState()

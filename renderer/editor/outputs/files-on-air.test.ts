@@ -9,6 +9,7 @@ import { keepOutputsInPlace } from './keep-in-place'
 import { projectCurrent } from './on-air'
 import { useProjectorStore } from './projector-store'
 import { turnPage } from './turn-page'
+import { openWindows } from './windows.fixture'
 
 const OLD = '/films/witness.mp4'
 const NEW = `file:///${OLD}?v=2`
@@ -32,10 +33,7 @@ beforeEach(async () => {
   vi.useFakeTimers()
   kept = { films: {} }
   useNewAddresses.setState({}, true)
-  useProjectorStore.setState(
-    { ...useProjectorStore.getInitialState(), instances: { __default__: true } },
-    true,
-  )
+  useProjectorStore.setState({ ...useProjectorStore.getInitialState(), ...openWindows('__default__') }, true)
   openProgram({ program: [witness, notice('b')], hasViewers: true, isProjecting: true })
   stops = [keepOutputsInPlace(), keepFilmsOnAir()]
   findNewAddresses.mockResolvedValue({})

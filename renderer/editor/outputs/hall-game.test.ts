@@ -13,6 +13,7 @@ import { keepOutputsInPlace } from './keep-in-place'
 import { projectCurrent, projectSoon, resumeHall } from './on-air'
 import { useProjectorStore } from './projector-store'
 import { turnPage } from './turn-page'
+import { openWindows } from './windows.fixture'
 
 /** A long service at random, in which three screens of different shapes show readings in letters of different sizes. */
 
@@ -32,8 +33,7 @@ let stop: () => void
 beforeEach(() => {
   vi.useFakeTimers()
   wall = {}
-  const instances = Object.fromEntries(OUTPUTS.map((id) => [id, true]))
-  useProjectorStore.setState({ ...useProjectorStore.getInitialState(), instances }, true)
+  useProjectorStore.setState({ ...useProjectorStore.getInitialState(), ...openWindows(...OUTPUTS) }, true)
   const reading = (id: string): BibleSlide => ({ ...bible(id), passages: [passage(3, VERSES)] })
   openProgram({
     program: [
@@ -84,11 +84,11 @@ async function beginNextService(how: 'from the start' | 'by a click'): Promise<v
     held().resetToStart()
     projectSoon()
   } else {
-    const { instances } = useProjectorStore.getState()
-    useProjectorStore.setState({ instances: {} })
+    const { statuses } = useProjectorStore.getState()
+    useProjectorStore.setState({ statuses: {} })
     held().leaveHall()
     held().setCurrentIndex(0)
-    useProjectorStore.setState({ instances })
+    useProjectorStore.setState({ statuses })
     await projectCurrent()
   }
   await settle()
@@ -272,7 +272,7 @@ test.each([1, 2, 3, 104, 177, 206])(
       song('f', write(2)),
     ]
     openProgram({ program: service() })
-    useProjectorStore.setState({ instances: { __default__: true } })
+    useProjectorStore.setState({ ...openWindows('__default__') })
     vi.stubGlobal('church', {
       projectSlide: async () => {},
       projectSlideTo: async () => {},
@@ -324,7 +324,7 @@ test.each([1, 2, 3, 104, 177, 206])(
         guide.forgetEnds()
         useProgramStore.setState({ mark })
         // The main process reports the screens.
-        useProjectorStore.setState({ instances: { __default__: true } })
+        useProjectorStore.setState({ ...openWindows('__default__') })
         resumeHall(hall)
       },
       'an edit that is left': () => {
@@ -341,7 +341,7 @@ test.each([1, 2, 3, 104, 177, 206])(
       },
       'the end and the next service': async () => {
         if (another) return
-        useProjectorStore.setState({ instances: {} })
+        useProjectorStore.setState({ statuses: {} })
         const kept = [held().currentIndex, getHallIndex(held())]
         held().leaveHall()
         guide.rewind(kept)
@@ -350,7 +350,7 @@ test.each([1, 2, 3, 104, 177, 206])(
         held().beginRun([], false)
         guide.rewind([held().currentIndex])
         const expected = guide.enter(held().currentIndex) ?? ''
-        useProjectorStore.setState({ instances: { __default__: true } })
+        useProjectorStore.setState({ ...openWindows('__default__') })
         await projectCurrent()
         // Behind the last item there is nothing to show.
         if (expected) expectSeen(expected)

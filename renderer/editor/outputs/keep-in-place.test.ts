@@ -6,6 +6,7 @@ import { useProgramStore } from '../../program/store'
 import { DEFAULT_TELEPROMPTER_CONFIG } from '../../program/style'
 import { keepOutputsInPlace } from './keep-in-place'
 import { useProjectorStore } from './projector-store'
+import { openWindows } from './windows.fixture'
 
 const takePlan = vi.fn(async (_plan: OutputPlan) => {})
 vi.stubGlobal('openOutputs', { takePlan })
@@ -42,17 +43,13 @@ test('the main process knows the outputs of the programme and their displays, on
 })
 
 test.each<[string, Partial<ReturnType<typeof useProjectorStore.getState>>, string]>([
-  ['a window', { instances: { [DEFAULT_OUTPUT]: true }, statuses: { [DEFAULT_OUTPUT]: onHalls } }, 'Hall'],
+  ['a window', { statuses: { [DEFAULT_OUTPUT]: onHalls } }, 'Hall'],
   [
     'phones alone while the window’s display is unplugged',
     { statuses: { [DEFAULT_OUTPUT]: { ...onHalls, isOpen: false } }, phoneOutputs: ['Stage'] },
     'Stage',
   ],
-  [
-    'phones that go along with a window',
-    { instances: { Hall: true }, phoneOutputs: [DEFAULT_OUTPUT] },
-    'Hall',
-  ],
+  ['phones that go along with a window', { ...openWindows('Hall'), phoneOutputs: [DEFAULT_OUTPUT] }, 'Hall'],
   ['nobody but the operator', {}, 'Stage'],
 ])('the screens of a reading are those that are before people: %s', (_who, state, output) => {
   useProjectorStore.setState({ ...useProjectorStore.getInitialState(), ...state })

@@ -108,8 +108,8 @@ function tellWhoWatches(): () => void {
   const stops = [
     useProjectorStore.subscribe((now, before) => {
       tell()
-      const { [DEFAULT_OUTPUT]: wasOpen } = before.instances
-      if (wasOpen && !now.instances[DEFAULT_OUTPUT]) forgetOldPage().catch(logFailure)
+      const { [DEFAULT_OUTPUT]: last } = before.statuses
+      if (last?.isOpen && !now.statuses[DEFAULT_OUTPUT]?.isOpen) forgetOldPage().catch(logFailure)
     }),
     useProgramStore.subscribe((now, before) => {
       const isSame = now.activeProfileId === before.activeProfileId && now.profiles === before.profiles
@@ -123,9 +123,9 @@ function tellWhoWatches(): () => void {
 
 /** A window may go on as another output, move to the display of one, or be seen again when what has covered it closes. */
 function followSeats(): () => void {
-  return useProjectorStore.subscribe(({ statuses }, { statuses: before, instances }) => {
+  return useProjectorStore.subscribe(({ statuses }, { statuses: before }) => {
     // The first ones begin with a page of their own.
-    if (statuses === before || !Object.values(instances).some(Boolean)) return
+    if (statuses === before || !Object.values(before).some(({ isOpen }) => isOpen)) return
     const hasNewLook = ({ profileId, isOpen, look, displayId }: ProjectorInstanceStatus) => {
       const { [profileId]: last } = before
       return isOpen && !(last?.isOpen && last.look === look && last.displayId === displayId)

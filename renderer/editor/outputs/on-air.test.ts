@@ -36,6 +36,7 @@ import {
 } from './on-air'
 import { useProjectorStore } from './projector-store'
 import { goToEnd, turnPage } from './turn-page'
+import { openWindows } from './windows.fixture'
 
 const projectSlide = vi.fn(async (_page: ProjectionData) => {})
 const clearProjector = vi.fn(async () => {})
@@ -46,10 +47,7 @@ let stop: () => void
 
 beforeEach(async () => {
   vi.useFakeTimers()
-  useProjectorStore.setState(
-    { ...useProjectorStore.getInitialState(), instances: { __default__: true } },
-    true,
-  )
+  useProjectorStore.setState({ ...useProjectorStore.getInitialState(), ...openWindows('__default__') }, true)
   openProgram({ program: [song('a', ['one', 'two'], 1), notice('b')] })
   stop = keepOutputsInPlace()
   await projectCurrent()

@@ -39,8 +39,8 @@ const programme = () => useProgramStore.getState()
 
 /** Open outputs, and those about to return: they start with what they were sent in the meantime. */
 export function liveOutputs(): string[] {
-  const { instances, statuses } = outputs()
-  return Object.keys(instances).filter((id) => instances[id] || (id in statuses && willReturn(statuses[id])))
+  const live = Object.values(outputs().statuses).filter((status) => status.isOpen || willReturn(status))
+  return live.map(({ profileId }) => profileId)
 }
 
 /** Some projector window is open, or about to return. */

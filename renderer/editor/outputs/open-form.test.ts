@@ -11,6 +11,7 @@ import { keepOutputsInPlace } from './keep-in-place'
 import { clearAll, goOnAt, projectCurrent } from './on-air'
 import { useProjectorStore } from './projector-store'
 import { goToEnd, turnPage } from './turn-page'
+import { openWindows } from './windows.fixture'
 
 /** What people see, and what the operator has in hand, while a form is open and another item was chosen before. */
 
@@ -21,10 +22,7 @@ vi.stubGlobal('church', { projectSlide, clearProjector: async () => {} })
 let stop: () => void
 beforeEach(() => {
   vi.useFakeTimers()
-  useProjectorStore.setState(
-    { ...useProjectorStore.getInitialState(), instances: { __default__: true } },
-    true,
-  )
+  useProjectorStore.setState({ ...useProjectorStore.getInitialState(), ...openWindows('__default__') }, true)
   openProgram({
     program: [
       song('song', ['one', 'two', 'three'], 1),

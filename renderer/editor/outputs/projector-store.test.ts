@@ -44,9 +44,8 @@ test.each<[string, Status[], string | undefined, boolean]>([
 ])('%s', (_name, statuses, warning, isOpen) => {
   for (const status of statuses)
     useProjectorStore.getState().updateInstanceStatus({ profileId: 'stage', ...status })
-  const { instances, instanceWarnings, clearInstanceWarning, getOpenInstances } = useProjectorStore.getState()
+  const { instanceWarnings, clearInstanceWarning, getOpenInstances } = useProjectorStore.getState()
   expect(instanceWarnings.stage?.type).toBe(warning)
-  expect(instances.stage).toBe(isOpen)
   expect(getOpenInstances()).toEqual(isOpen ? ['stage'] : [])
 
   clearInstanceWarning('stage')

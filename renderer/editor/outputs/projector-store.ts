@@ -19,8 +19,6 @@ interface ProjectorState {
   readonly syncRunning: boolean
   /** the outputs that phones follow */
   readonly phoneOutputs: readonly string[]
-  /** by profile id; a closed window stays listed with false */
-  readonly instances: Readonly<Record<string, boolean>>
   /** by profile id: what the main process has last told of it, with its display */
   readonly statuses: Readonly<Record<string, ProjectorInstanceStatus>>
   readonly instanceWarnings: Readonly<Record<string, InstanceWarning | null>>
@@ -47,7 +45,6 @@ export const useProjectorStore = create<ProjectorState & ProjectorActions>()((se
   syncEnabled: false,
   syncRunning: false,
   phoneOutputs: [],
-  instances: {},
   statuses: {},
   instanceWarnings: {},
   availableDisplays: [],
@@ -58,8 +55,7 @@ export const useProjectorStore = create<ProjectorState & ProjectorActions>()((se
   setAvailableDisplays: (availableDisplays) => set({ availableDisplays }),
 
   updateInstanceStatus: (status) =>
-    set(({ instances, statuses, instanceWarnings }) => ({
-      instances: { ...instances, [status.profileId]: status.isOpen },
+    set(({ statuses, instanceWarnings }) => ({
       statuses: { ...statuses, [status.profileId]: status },
       instanceWarnings: {
         ...instanceWarnings,
@@ -71,10 +67,8 @@ export const useProjectorStore = create<ProjectorState & ProjectorActions>()((se
   reportEmpty: () => set(({ emptyTries }) => ({ emptyTries: emptyTries + 1 })),
 
   isAnyOpen: () => get().getOpenInstances().length > 0,
-  getOpenInstances: () => {
-    const { instances } = get()
-    return Object.keys(instances).filter((profileId) => instances[profileId])
-  },
+  getOpenInstances: () =>
+    Object.values(get().statuses).flatMap(({ profileId, isOpen }) => (isOpen ? profileId : [])),
 }))
 
 /** It is away after a crash or without its display, and comes back by itself. */

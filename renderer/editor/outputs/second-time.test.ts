@@ -67,8 +67,8 @@ const letPhonesCome = (isRunning: boolean, ...followed: string[]) =>
 
 /** The main process opens the window, and asks for its page. */
 async function pressesF5(): Promise<void> {
-  const { instances, updateInstanceStatus } = useProjectorStore.getState()
-  const isOpen = instances[DEFAULT_OUTPUT]
+  const { statuses, updateInstanceStatus } = useProjectorStore.getState()
+  const isOpen = statuses[DEFAULT_OUTPUT]?.isOpen
   updateInstanceStatus({ profileId: DEFAULT_OUTPUT, isOpen: !isOpen })
   if (!isOpen) await projectCurrent()
   await waits(0)

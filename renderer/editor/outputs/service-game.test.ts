@@ -18,6 +18,7 @@ import { keepOutputsInPlace } from './keep-in-place'
 import { clearAll, projectCurrent, projectSoon } from './on-air'
 import { useProjectorStore } from './projector-store'
 import { goToEnd, turnPage } from './turn-page'
+import { openWindows } from './windows.fixture'
 
 /** A service of everything that a church shows, on two screens of different size, at random. */
 
@@ -169,8 +170,10 @@ class Guide {
 let stop: () => void
 beforeEach(async () => {
   vi.useFakeTimers()
-  const instances = { Hall: true, Stage: true }
-  useProjectorStore.setState({ ...useProjectorStore.getInitialState(), instances }, true)
+  useProjectorStore.setState(
+    { ...useProjectorStore.getInitialState(), ...openWindows('Hall', 'Stage') },
+    true,
+  )
   openProgram({ program: SERVICE.map(([slide]) => slide), profiles: [output('Hall'), output('Stage')] })
   stop = keepOutputsInPlace()
   await vi.runAllTimersAsync()

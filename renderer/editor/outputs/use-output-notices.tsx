@@ -59,7 +59,7 @@ export function useOutputNotices(): void {
     }
 
     return useProjectorStore.subscribe((now, before) => {
-      const { emptyTries, instances, statuses, availableDisplays } = now
+      const { emptyTries, statuses, availableDisplays } = now
       if (emptyTries !== before.emptyTries) warn(t('program:list.placeholderNotFilled'))
       const isKnown = (displayId?: number) => before.availableDisplays.some(({ id }) => id === displayId)
       // In another socket the same display has another number.
@@ -71,12 +71,12 @@ export function useOutputNotices(): void {
         else message.destroy(id)
       }
 
-      const { [DEFAULT_OUTPUT]: isOpen } = instances
+      const [isOpen, wasOpen] = [now, before].map((state) => state.statuses[DEFAULT_OUTPUT]?.isOpen)
       const others = Object.values(statuses).filter(({ profileId }) => profileId !== DEFAULT_OUTPUT)
       const hasOwn = others.some(({ displayId }) => displayId !== undefined)
       const isAlone = others.every((status) => !status.isOpen)
-      if (isOpen && !before.instances[DEFAULT_OUTPUT] && hasOwn && isAlone) offerOwnOutputs()
-      if (!isOpen && before.instances[DEFAULT_OUTPUT]) message.destroy(OWN_OUTPUTS)
+      if (isOpen && !wasOpen && hasOwn && isAlone) offerOwnOutputs()
+      if (!isOpen && wasOpen) message.destroy(OWN_OUTPUTS)
     })
   }, [t, message])
 

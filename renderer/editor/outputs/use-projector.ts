@@ -55,9 +55,9 @@ export const closeAll = () => openOutputs.closeAll()
 
 /** `away`: the projection goes on, but nobody sees it until a display is plugged in again. */
 export function useProjectionState(): 'closed' | 'live' | 'away' {
-  return useProjectorStore(({ instances, statuses }) => {
+  return useProjectorStore(({ statuses }) => {
     const all = Object.values(statuses)
-    if (Object.values(instances).some(Boolean) || all.some(({ crashed }) => crashed)) return 'live'
+    if (all.some(({ isOpen, crashed }) => isOpen || crashed)) return 'live'
     return all.some(({ displayDisconnected }) => displayDisconnected) ? 'away' : 'closed'
   })
 }

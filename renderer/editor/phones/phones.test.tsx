@@ -25,6 +25,7 @@ import { useProgramStore } from '../../program/store'
 import { closeEditor, field, show, type } from '../../ui/form.fixture'
 import { clearAll, keepPageOnAir, projectCurrent } from '../outputs/on-air'
 import { useProjectorStore } from '../outputs/projector-store'
+import { openWindows } from '../outputs/windows.fixture'
 import { notePhone } from './follow-service'
 import { buildPreviewStateForProfile } from './preview-state'
 import { initPreviewSync } from './preview-sync'
@@ -58,10 +59,7 @@ vi.stubGlobal('sync', {
 beforeEach(() => {
   sent.length = 0
   vi.spyOn(console, 'log').mockImplementation(() => {})
-  useProjectorStore.setState(
-    { ...useProjectorStore.getInitialState(), instances: { __default__: true } },
-    true,
-  )
+  useProjectorStore.setState({ ...useProjectorStore.getInitialState(), ...openWindows('__default__') }, true)
 })
 afterEach(async () => {
   // What a phone has asked for is projected a moment later, and would reach the next test's programme.
@@ -202,7 +200,7 @@ test('what a phone has asked of the item before turns nothing in the next one', 
 })
 
 test('while no screen is open a preacher turns the pages of the chosen sermon, from the first press', async () => {
-  useProjectorStore.setState({ instances: {}, syncRunning: true })
+  useProjectorStore.setState({ statuses: {}, syncRunning: true })
   openProgram({ program: [song('a', WORDS), sermon('b', [{ title: 'one' }, { title: 'two' }])] })
   await show(<Phones />)
   await projectCurrent()
@@ -223,7 +221,7 @@ test('with the last screen that closes, phones go over to the item that the oper
     return preview
   }
   expect(await told()).toMatchObject({ slideId: 'a' })
-  useProjectorStore.setState({ instances: {} })
+  useProjectorStore.setState({ statuses: {} })
   expect(await told()).toMatchObject({ changes: { slideId: 'b' } })
   stop()
   vi.useRealTimers()
@@ -234,7 +232,7 @@ test('who follows on a phone goes on with the song when the last screen is close
   await show(<Phones />)
   await projectCurrent()
   held().setWatchers({ isProjecting: true, hasViewers: true })
-  useProjectorStore.setState({ instances: {}, syncRunning: true })
+  useProjectorStore.setState({ statuses: {}, syncRunning: true })
   held().leaveHall()
   held().setCurrentIndex(1)
   sent.length = 0
@@ -276,14 +274,14 @@ test('phones that come in the middle of a service see its page at once, and afte
   sent.length = 0
   notePhone()
   expect(sent).toMatchObject([['page of', 'hall', { type: 'announcement' }]])
-  useProjectorStore.setState({ instances: {}, syncRunning: false })
+  useProjectorStore.setState({ statuses: {}, syncRunning: false })
   sent.length = 0
   notePhone()
   expect(sent).toEqual([])
 })
 
 test('a phone that touches words of a song that is being rewritten gets these', async () => {
-  useProjectorStore.setState({ instances: {} })
+  useProjectorStore.setState({ statuses: {} })
   openProgram({ program: [song('a', ['1', '2', '3'], 1)] })
   useProgramStore.setState({
     editingSlideId: 'a',
@@ -341,7 +339,7 @@ test('phones see the current item, with what is being typed into it', () => {
 })
 
 test('a passage shows the screens of the output that is followed, and the whole text where it has none', () => {
-  useProjectorStore.setState({ instances: {} })
+  useProjectorStore.setState({ statuses: {} })
   openProgram({
     program: [bible('a', { hall: screens(6, 1), stage: screens(2, 1) })],
     profiles: [output('hall'), output('stage'), output('new')],

@@ -20,6 +20,7 @@ import { useNumberBuffer, usePreviewKeys } from '../keyboard/use-preview-keys'
 import { keepOutputsInPlace } from '../outputs/keep-in-place'
 import { projectCurrent } from '../outputs/on-air'
 import { useProjectorStore } from '../outputs/projector-store'
+import { openWindows } from '../outputs/windows.fixture'
 import { useDisplayedStyle } from './displayed'
 import { handleOverviewItemClick } from './pick-page'
 import { useBibleFrames } from './use-bible-frames'
@@ -46,7 +47,7 @@ function Preview() {
 
 beforeEach(() => {
   vi.useFakeTimers()
-  useProjectorStore.setState({ instances: { __default__: true }, syncEnabled: false, syncRunning: false })
+  useProjectorStore.setState({ ...openWindows('__default__'), syncEnabled: false, syncRunning: false })
   root = createRoot(document.createElement('div'))
   act(() => root.render(<Preview />))
 })

@@ -15,7 +15,7 @@ const getOpenWindows = () => useProjectorStore.getState().getOpenInstances()
 
 /** What the outputs' windows really show. Those that have drawn are looked at anew every two seconds. */
 export function useProjectorScreenshots() {
-  const instances = useProjectorStore((state) => state.instances)
+  const statuses = useProjectorStore((state) => state.statuses)
   const [projectorScreenshots, setScreenshots] = useState(none)
   const running = useRef<Promise<void>>(undefined)
   const outdated = useRef(new Set<string>())
@@ -71,7 +71,7 @@ export function useProjectorScreenshots() {
       clearInterval(timer)
       document.removeEventListener('visibilitychange', lookWhileSeen)
     }
-  }, [instances, lookAtOutdated])
+  }, [statuses, lookAtOutdated])
 
   return { projectorScreenshots, fetchScreenshots }
 }

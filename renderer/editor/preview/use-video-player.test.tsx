@@ -12,6 +12,7 @@ import { takeUnsavedWork } from '../files/left-work'
 import { readWorkingCopy } from '../files/unsaved-work'
 import { projectCurrent } from '../outputs/on-air'
 import { useProjectorStore } from '../outputs/projector-store'
+import { openWindows } from '../outputs/windows.fixture'
 import { useVideoPlayer } from './use-video-player'
 
 vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true)
@@ -47,7 +48,7 @@ test.each([
 test('the screens don’t wait where a film was paused another time: it begins anew there, too', async () => {
   const projectSlide = vi.fn(async (_page: ProjectionData) => {})
   vi.stubGlobal('church', { projectSlide })
-  useProjectorStore.setState({ instances: { __default__: true } })
+  useProjectorStore.setState({ ...openWindows('__default__') })
   const playbackState = { ...DEFAULT_VIDEO_PLAYBACK_STATE, currentTime: 55 }
   openProgram({ program: [{ ...film('b'), playbackState }] })
   await projectCurrent()

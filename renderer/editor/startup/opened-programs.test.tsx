@@ -5,6 +5,7 @@ import type { HandedOverProgram } from '../../../bridge/records'
 import { held, notice, openProgram } from '../../program/samples.fixture'
 import { closeEditor, press, show } from '../../ui/form.fixture'
 import { useProjectorStore } from '../outputs/projector-store'
+import { openWindows } from '../outputs/windows.fixture'
 import { OpenedPrograms } from './opened-programs'
 
 let arrive: (opened: HandedOverProgram) => void = () => {}
@@ -21,7 +22,7 @@ afterEach(closeEditor)
 
 test('what is wrong with a programme that waits for the operator is told when it is opened', async () => {
   openProgram({ program: [notice('ours')] })
-  useProjectorStore.setState({ instances: { __default__: true } })
+  useProjectorStore.setState({ ...openWindows('__default__') })
   await show(<OpenedPrograms />)
   const program = { ...held().getProgram(), program: [notice('theirs')] }
   const damage = [{ message: '第 5 项' }]

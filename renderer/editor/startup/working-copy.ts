@@ -105,7 +105,7 @@ function startKeeping(): () => void {
       copy.editingSlideId,
       copy.isUnasked,
       useFormDrafts.getState(),
-      useProjectorStore.getState().instances,
+      useProjectorStore.getState().statuses,
       ...Object.values(copy.document),
     ]
     if (parts.every((part, index) => part === lastKept[index])) return
