@@ -113,7 +113,7 @@ function OutputRow({ id, name, size }: { id: string; name: string; size?: string
       <div className={styles.name}>
         <strong title={name}>{name}</strong>
         {size && <span className={styles.size}>{size}</span>}
-        {warning ? <WarningTag type={warning.type} /> : isOpen && <LiveTag />}
+        {warning ? <WarningTag type={warning} /> : isOpen && <LiveTag />}
       </div>
       <div className={styles.controls}>
         <Select
@@ -179,7 +179,7 @@ function LiveTag() {
   )
 }
 
-function WarningTag({ type }: { type: InstanceWarning['type'] }) {
+function WarningTag({ type }: { type: InstanceWarning }) {
   const { t } = useTranslation('editor')
   const [tone, color] =
     type === 'unresponsive' ? ['warning', 'var(--qz-amber-text)'] : ['error', 'var(--qz-red-text)']

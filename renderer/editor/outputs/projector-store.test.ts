@@ -45,7 +45,7 @@ test.each<[string, Status[], string | undefined, boolean]>([
   for (const status of statuses)
     useProjectorStore.getState().updateInstanceStatus({ profileId: 'stage', ...status })
   const { instanceWarnings, clearInstanceWarning, getOpenInstances } = useProjectorStore.getState()
-  expect(instanceWarnings.stage?.type).toBe(warning)
+  expect(instanceWarnings.stage ?? undefined).toBe(warning)
   expect(getOpenInstances()).toEqual(isOpen ? ['stage'] : [])
 
   clearInstanceWarning('stage')

@@ -2,15 +2,8 @@ import { create } from 'zustand'
 import type { DisplayInfo, ProjectorInstanceStatus } from '../../../bridge/records'
 import { projectorAPI } from '../../system/projector'
 
-/** What is wrong with the window of one output. */
-export interface InstanceWarning {
-  /** `displayTaken`: another output covers it. */
-  readonly type: 'crashed' | 'unresponsive' | 'displayDisconnected' | 'displayTaken'
-  /** the display that went away */
-  readonly displayId?: number
-  /** milliseconds since 1970 */
-  readonly timestamp: number
-}
+/** What is wrong with the window of one output. `displayTaken`: another one covers it. */
+export type InstanceWarning = 'crashed' | 'unresponsive' | 'displayDisconnected' | 'displayTaken'
 
 interface ProjectorState {
   /** whether the outputs follow every edit of the item they show */
@@ -36,7 +29,7 @@ interface ProjectorActions {
   /** The chosen place has nothing to show yet. */
   reportEmpty(): void
   isAnyOpen(): boolean
-  /** the profile ids of all open windows, in the order in which they were first opened */
+  /** the profile ids of all open windows */
   getOpenInstances(): string[]
 }
 
@@ -80,18 +73,15 @@ export const willReturn = ({ isOpen, crashed, displayDisconnected }: ProjectorIn
  * by itself. A window that answers again, or has its display again, needs no warning.
  */
 function warningAfter(
-  { isOpen, crashed, unresponsive, displayDisconnected, displayTaken, displayId }: ProjectorInstanceStatus,
+  { isOpen, crashed, unresponsive, displayDisconnected, displayTaken }: ProjectorInstanceStatus,
   current: InstanceWarning | null,
 ): InstanceWarning | null {
-  const timestamp = Date.now()
-  if (crashed) return { type: 'crashed', timestamp }
-  if (unresponsive) return { type: 'unresponsive', timestamp }
-  if (displayDisconnected) return { type: 'displayDisconnected', displayId, timestamp }
-  if (displayTaken) return { type: 'displayTaken', timestamp }
+  if (crashed) return 'crashed'
+  if (unresponsive) return 'unresponsive'
+  if (displayDisconnected) return 'displayDisconnected'
+  if (displayTaken) return 'displayTaken'
   // One that is closed covers nothing, and nothing covers it.
-  const isOver = isOpen
-    ? current?.type !== 'crashed'
-    : current?.type === 'unresponsive' || current?.type === 'displayTaken'
+  const isOver = isOpen ? current !== 'crashed' : current === 'unresponsive' || current === 'displayTaken'
   return isOver ? null : current
 }
 

@@ -4,7 +4,7 @@ import { useProjectorStore } from '../outputs/projector-store'
 
 const INTERVAL = 2000
 
-/** Profile id to picture, in the order in which the windows were opened. */
+/** Profile id to picture. */
 export type Screenshots = ReadonlyMap<string, string>
 const none: Screenshots = new Map()
 
