@@ -203,7 +203,7 @@ function Thumbnail(props: ThumbnailProps) {
         handleOverviewItemClick(slideIndex, subIndex)
       }}
     >
-      {number !== undefined && <span className={card.number}>{number}</span>}
+      {number !== undefined && <span className={`${card.number} ${styles.number}`}>{number}</span>}
       {label && (
         <span className={styles.label} style={{ color: labelColor }}>
           {label}
