@@ -1,4 +1,4 @@
-import type { DisplayInfo } from '../bridge/records'
+import { type DisplayInfo, nameDisplay } from '../bridge/records'
 import { type Display, screen } from '../shell'
 import { pushToEditor } from './windows/current-editor'
 import { getOperatorDisplayId } from './windows/operator-display'
@@ -20,7 +20,7 @@ export function describeDisplay(
   const toPhysical = (length: number) => Math.floor(length * scale + 0.49)
   return {
     id,
-    label: label || (internal ? '主显示器' : `显示器 ${index + 1}`),
+    label: label || nameDisplay(internal, index + 1),
     bounds: { x: bounds.x, y: bounds.y, width: toPhysical(bounds.width), height: toPhysical(bounds.height) },
     logicalWidth: bounds.width,
     logicalHeight: bounds.height,

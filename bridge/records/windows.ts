@@ -3,6 +3,7 @@ import type { ProgramMark } from './program-mark'
 
 export interface DisplayInfo {
   readonly id: number
+  /** its own name, else `nameDisplay`'s */
   readonly label: string
   /** place in logical pixels, size in physical ones */
   readonly bounds: { readonly x: number; readonly y: number; readonly width: number; readonly height: number }
@@ -14,6 +15,10 @@ export interface DisplayInfo {
   /** The editor window is on it: whoever works there must not find it covered. */
   readonly isOperators: boolean
 }
+
+/** What a display is called that doesn't tell its name. Pages say it in their language. */
+export const nameDisplay = (isBuiltIn: boolean, number: number) =>
+  isBuiltIn ? '主显示器' : `显示器 ${number}`
 
 /** How the hall's window is to be placed. */
 export interface ProjectorOptions {

@@ -32,8 +32,8 @@ export function DisplayList({ displays, width, height, chosenId, hint, onChoose 
         </Button>
       </header>
       {displays.length === 0 && <p>{t('profile.noDisplays')}</p>}
-      {list.map(({ display, number, note }) => {
-        const { bounds, label, isPrimary, scaleFactor, logicalWidth, logicalHeight } = display
+      {list.map(({ display, number, note, label }) => {
+        const { bounds, isPrimary, scaleFactor, logicalWidth, logicalHeight } = display
         const isMatch = !display.isOperators && bounds.width === width && bounds.height === height
         return (
           <button

@@ -1,6 +1,7 @@
 // @vitest-environment happy-dom
 import { act } from 'react'
 import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
+import { nameDisplay } from '../../../bridge/records'
 import { held, openProgram, output } from '../../program/samples.fixture'
 import { button, closeEditor, field, press, show, type } from '../../ui/form.fixture'
 import { readLaterParts } from '../startup/Later'
@@ -8,7 +9,7 @@ import { ProfileManager } from './ProfileManager'
 
 const display = (id: number, width: number, height: number, scaleFactor: number) => ({
   id,
-  label: `Display ${id}`,
+  label: id === 1 ? 'Display 1' : nameDisplay(false, id),
   bounds: { x: 0, y: 0, width, height },
   logicalWidth: width / scaleFactor,
   logicalHeight: height / scaleFactor,

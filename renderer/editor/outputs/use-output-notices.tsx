@@ -7,6 +7,7 @@ import { useProgramStore } from '../../program/store'
 import { FAILURE_SECONDS } from '../../ui/failure-seconds'
 import { logFailure } from './on-air'
 import { useProjectorStore } from './projector-store'
+import { useDisplayList } from './use-display-list'
 import { chooseDisplay, openAllAssigned } from './use-projector'
 
 const OWN_OUTPUTS = 'own-outputs'
@@ -91,14 +92,13 @@ export function useOutputNotices(): void {
 
 /** A display that has just been plugged in is lit a moment later, and then nobody else is sent there. */
 function FreeDisplays({ onChoose }: { onChoose(displayId: number): void }) {
-  const { t } = useTranslation('common')
-  const displays = useProjectorStore((state) => state.availableDisplays)
+  const displays = useDisplayList(useProjectorStore((state) => state.availableDisplays))
   const statuses = useProjectorStore((state) => state.statuses)
   const lit = Object.values(statuses).flatMap(({ isOpen, displayId }) => (isOpen ? displayId : []))
-  const free = displays.filter(({ id, isOperators }) => !isOperators && !lit.includes(id))
-  return free.map(({ id, label, bounds: { width, height } }) => (
+  const free = displays.filter(({ display }) => !display.isOperators && !lit.includes(display.id))
+  return free.map(({ display: { id }, name }) => (
     <Button key={id} type="link" size="small" onClick={() => onChoose(id)}>
-      {t('titleBar.displayLabel', { label, width, height })}
+      {name}
     </Button>
   ))
 }

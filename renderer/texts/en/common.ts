@@ -175,6 +175,8 @@ export const enCommon: English<typeof zhCNCommon> = {
     selectDisplayHint: 'Select the screen for projection:',
     project: 'Project',
     displayLabel: '{{label}} ({{width}}×{{height}})',
+    mainDisplay: 'Main display',
+    numberedDisplay: 'Display {{number}}',
     operatorDisplay: '(the one you are using)',
     displayAway: 'Disconnected',
     projecting: 'Projecting',

@@ -159,6 +159,8 @@ export const zhCNCommon = {
     selectDisplayHint: '请选择要投影的屏幕：',
     project: '投影',
     displayLabel: '{{label}} ({{width}}×{{height}})',
+    mainDisplay: '主显示器',
+    numberedDisplay: '显示器 {{number}}',
     operatorDisplay: '(你正在用的屏幕)',
     displayAway: '显示器断开',
     projecting: '投影中',
