@@ -68,7 +68,8 @@ export function useOutputNotices(): void {
       for (const [id, { displayDisconnected, displayId }] of Object.entries(statuses)) {
         const isBack = availableDisplays.some((display) => display.id === displayId)
         if (statuses[id] === before.statuses[id] && (!isAnyNew || isBack)) continue
-        if (displayDisconnected) offerDisplays(id)
+        // What was covered is missed by nobody.
+        if (displayDisconnected && !before.statuses[id]?.displayTaken) offerDisplays(id)
         else message.destroy(id)
       }
 
