@@ -75,7 +75,7 @@ test('what a file has of an open edit stays there after a crash, too', async () 
   noteContent('a', { content: 'half' })
   expect(keepWrittenEdit().addTo(held().getProgram()).program).toMatchObject([{ content: 'half' }])
   giveUp()
-  expect(held().isDirty).toBe(true)
+  expect(readWorkingCopy().isDirty).toBe(true)
 })
 
 test('another song that is being put into an item begins at its first page in the file, too', async () => {

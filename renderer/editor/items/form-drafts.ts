@@ -198,6 +198,11 @@ export function readDrafts(): { readonly drafts: FormDrafts; readonly hasLooseWo
 /** For a programme that has come back, from a crash perhaps, in the middle of a service: its new items wait. */
 export function restoreDrafts(drafts: FormDrafts = {}): void {
   put(drafts)
-  for (const [key, { isKept }] of Object.entries(drafts)) if (isKept) edits.set(key, { isWritten: true })
+  for (const [key, { isKept }] of Object.entries(drafts)) {
+    if (!isKept) continue
+    edits.set(key, { isWritten: true })
+    // The file has other words of this item than the programme. Nobody knows them before its form is there again.
+    noteWrittenEdit((document) => ({ ...document, program: document.program.filter(({ id }) => id !== key) }))
+  }
   layNewItemsAside()
 }
