@@ -313,3 +313,12 @@ function isKnown(start: Facts, one: Facts, other: Facts, done: readonly Event[])
 test('nothing is left of what is closed', () => {
   for (const start of STARTS) expect(closeAll(openAll(start)).wishes).toEqual(NO_FACTS.wishes)
 })
+
+test('an output that was deleted by mistake is back on its display with the undo', () => {
+  for (const start of STARTS) {
+    for (const facts of [openAll(start), openAll(happen(start, 'F5'))]) {
+      const undone = takePlan(happen(facts, 'delete stream'), facts.plan)
+      expect(look(undone)).toEqual(look(facts))
+    }
+  }
+})

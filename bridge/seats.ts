@@ -64,9 +64,9 @@ export const seatAll = (facts: Facts): readonly Seat[] =>
 
 /** What is open and not seen, with the display that it waits for: one without a cable, or one where it is covered. */
 export function listWaiting(facts: Facts): readonly { readonly id: string; readonly displayId?: number }[] {
-  const { open, guest, plain } = facts.wishes
+  const { guest, plain } = facts.wishes
   const wanted = [
-    ...open.map((id) => ({
+    ...listOpen(facts).map((id) => ({
       id,
       displayId: (id === DEFAULT_OUTPUT ? guest?.displayId : undefined) ?? findHome(facts, id),
     })),
@@ -78,7 +78,7 @@ export function listWaiting(facts: Facts): readonly { readonly id: string; reado
 /** Of several on one display the hall's are seen before the singers', and the last opened before the others. */
 function findSeat(facts: Facts, displayId: number): Seat | undefined {
   const { open, guest, plain } = facts.wishes
-  const id = findFirst(facts, open, displayId)
+  const id = findFirst(facts, listOpen(facts), displayId)
   if (id !== undefined) return { displayId, id, look: id }
   const isGuest = open.includes(DEFAULT_OUTPUT) && guest?.displayId === displayId
   if (isGuest) return { displayId, id: DEFAULT_OUTPUT, look: guest.look }
@@ -107,6 +107,9 @@ const isForSingers = ({ plan }: Facts, id: string) =>
   plan.outputs.some((output) => output.id === id && output.isForSingers)
 
 const listIds = ({ outputs }: OutputPlan) => outputs.map(({ id }) => id)
+
+/** One that was deleted is still wanted, in case that is undone. */
+const listOpen = ({ plan, wishes }: Facts) => wishes.open.filter((id) => listIds(plan).includes(id))
 
 export const isConnected = ({ displays }: Facts, displayId: number | undefined) =>
   displays.some(({ id }) => id === displayId)
@@ -200,7 +203,7 @@ export function takePlan(facts: Facts, plan: OutputPlan): Facts {
   ])
   const ids = listIds(plan)
   const stays = (id: string) =>
-    id === DEFAULT_OUTPUT || (ids.includes(id) && (!isAnother || places.has(findHome(next, id))))
+    id === DEFAULT_OUTPUT || !isAnother || (ids.includes(id) && places.has(findHome(next, id)))
   // The hall's page stays where it is, also when that was its own display only in the last programme.
   const home = findHome(facts, DEFAULT_OUTPUT)
   const isHome = open.includes(DEFAULT_OUTPUT) && home !== undefined
@@ -261,8 +264,7 @@ const settle = (facts: Facts): Facts =>
     ? wish(facts, { guest: undefined })
     : facts
 
-const findOwner = (facts: Facts, displayId: number) =>
-  findFirst(facts, [...listIds(facts.plan), ...facts.wishes.open], displayId)
+const findOwner = (facts: Facts, displayId: number) => findFirst(facts, listIds(facts.plan), displayId)
 
 const [FREE, HALLS, SINGERS, OPERATORS] = [1, 2, 3, 4]
 

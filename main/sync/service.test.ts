@@ -21,7 +21,7 @@ import { importCustomFont } from '../fonts/custom-fonts'
 import { savePackage } from '../programs/package-writer'
 import { announcement, programmeOf, setUpTestFolder } from '../programs/programme.fixture'
 import { setEditorWindow } from '../windows/current-editor'
-import { closeScreen, openScreenOn } from '../windows/screens'
+import { closeScreen, openScreenOn, takeOutputPlan } from '../windows/screens'
 import { BrowserWindow, display, displays } from '../windows/shell.fixture'
 import {
   broadcastPreviewState,
@@ -438,6 +438,7 @@ test('a programme from a phone opens in the editor and leaves no file behind', a
 test('what a programme from a phone lacks is for whoever opens it, and no news before; while people watch, it leaves the keyboard alone', async () => {
   await start()
   displays.push(display(0))
+  takeOutputPlan({ outputs: [{ id: 'hall', isForSingers: false }], named: {} })
   openScreenOn('hall', 2)
   const focus = vi.spyOn(editor, 'focus').mockClear()
   commands()

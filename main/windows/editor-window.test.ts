@@ -3,7 +3,7 @@ import type { SermonWindowData } from '../../bridge/records'
 import type { WebContents } from '../../shell'
 import { confirmLastEdit, expectEdits } from '../unsaved/last-edit'
 import { createEditorWindow } from './editor-window'
-import { openHall, openScreenOn } from './screens'
+import { openHall, openScreenOn, takeOutputPlan } from './screens'
 import { confirmSermonClose, createSermonWindow } from './sermon-window'
 import { BrowserWindow, display, displays } from './shell.fixture'
 
@@ -69,6 +69,7 @@ test('the editor returns after every crash, however many there are in a row', ()
 
 test('closing the editor takes every other window with it, once the sermon is saved', () => {
   openHall()
+  takeOutputPlan({ outputs: [{ id: 'stage', isForSingers: false }], named: {} })
   openScreenOn('stage', 2)
   createSermonWindow({ slideId: 'a' } as SermonWindowData)
   expect(BrowserWindow.getAllWindows().length).toBeGreaterThan(3)

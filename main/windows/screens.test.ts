@@ -75,6 +75,8 @@ beforeEach(() => {
   displays.splice(0, displays.length, display(0, { internal: true }), display(1), display(2))
   editor = new BrowserWindow({})
   setEditorWindow(editor as unknown as ShellWindow)
+  takeOutputPlan({ ...plan({ stage: 1, hall: 1, foyer: 1 }), named: {} })
+  news()
 })
 
 afterEach(() => {

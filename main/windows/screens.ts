@@ -252,7 +252,7 @@ export function reportAnew(): void {
 }
 
 function reportOutputs(): void {
-  const known = [...facts.plan.outputs, ...facts.wishes.open.map((id) => ({ id })), ...listWaiting(facts)]
+  const known = [...facts.plan.outputs, ...listWaiting(facts)]
   const ids = [
     ...known.map(({ id }) => id),
     ...[...screens.values()].map(({ seat }) => seat.id),
@@ -319,7 +319,7 @@ export const getScreenWindows = (): BrowserWindow[] =>
   [...screens.values()].flatMap(({ life }) => life.window ?? [])
 
 /** Also while one only waits for its display. */
-export const hasOpenScreens = () => facts.wishes.open.length > 0 || facts.wishes.plain.length > 0
+export const hasOpenScreens = () => seatAll(facts).length > 0 || listWaiting(facts).length > 0
 
 /** The hall's page is seen, but not on a display of its own. */
 export const isHallGuest = () => facts.wishes.guest !== undefined
