@@ -109,7 +109,6 @@ export const pageGlobals = {
   environment,
 }
 
-export type { Domain, Row } from './rows'
 export {
   arrangement,
   auth,
