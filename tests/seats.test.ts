@@ -77,6 +77,9 @@ test('the page goes to the hall when its projector is switched on after F5', asy
   await expect.poll(lit).toBe(0)
   await puts('主堂', 'Hall')
   await app.unplugs('Hall')
+  // A cable that goes only after F5 is waited for.
+  const countDisplays = () => operator.editor.evaluate(async () => (await church.getDisplays()).length)
+  await expect.poll(countDisplays).toBe(2)
   await operator.press('F5')
   // Somebody sees it at least, on what is meant for the singers.
   const single = await operator.output()
