@@ -136,6 +136,7 @@ test.each<[string, number[], Parameters<typeof openHall>[0], object]>([
 })
 
 test('an output that opens where another is takes over its window with its own page, and gives it back', () => {
+  takeOutputPlan(plan({ stage: 1, hall: 1 }))
   openScreenOn('hall', 1)
   const [window] = projectors()
   news()
@@ -147,9 +148,17 @@ test('an output that opens where another is takes over its window with its own p
     { profileId: 'stage', isOpen: true, displayId: 1, look: 'stage' },
     { profileId: 'hall', isOpen: false, displayTaken: true, displayId: 1 },
   ])
+  // “Open all” brings a page for each output.
+  showOnOutput('hall', { ...slide, title: '上一页' })
+  openAllScreens()
   closeScreen('stage')
-  expect(projectors()).toEqual([window])
-  expect(newsOf('hall')).toEqual([{ profileId: 'hall', isOpen: true, displayId: 1, look: 'hall' }])
+  expect(projectors()[0]).toBe(window)
+  expect(isShowing(window)).toBe(true)
+  // The editor never takes the display for dark.
+  expect(newsOf('hall', 'stage')).toEqual([
+    { profileId: 'hall', isOpen: true, displayId: 1, look: 'hall' },
+    { profileId: 'stage', isOpen: false, displayId: 1 },
+  ])
 })
 
 test('all outputs open beside F5’s page, which stays', () => {

@@ -252,19 +252,22 @@ export function reportAnew(): void {
 }
 
 function reportOutputs(): void {
-  const known = [...facts.plan.outputs, ...listWaiting(facts)]
+  // What has been uncovered comes before the one that has closed: the editor never takes a lit display for dark.
   const ids = [
-    ...known.map(({ id }) => id),
     ...[...screens.values()].map(({ seat }) => seat.id),
+    ...facts.plan.outputs.map(({ id }) => id),
+    ...listWaiting(facts).map(({ id }) => id),
     ...reported.keys(),
   ]
   for (const profileId of new Set(ids)) {
     const status = describeOutput(profileId)
+    // When it is uncovered, there will be another one.
+    if (status.displayTaken) lastPages.delete(profileId)
     const before = reported.get(profileId)
     if (JSON.stringify(status) === JSON.stringify(before)) continue
     reported.set(profileId, status)
-    // The hall's page is kept for the next F5. One that is only covered will have another by then.
-    const isKept = isLive(status) || (profileId === DEFAULT_OUTPUT && !status.displayTaken)
+    // The hall's page is kept for the next F5.
+    const isKept = isLive(status) || profileId === DEFAULT_OUTPUT
     if (!isKept && (!before || isLive(before))) lastPages.delete(profileId)
     pushToEditor('onProjectorInstanceStatus', status)
     if (profileId === DEFAULT_OUTPUT && status.isOpen !== (before?.isOpen ?? false))
