@@ -277,6 +277,21 @@ test('screens that were closed by mistake go on where they were', async () => {
   expect(wall.at(-1)).toBe('hymn 2')
 })
 
+test('a song that was left at its end after the screens were closed by mistake begins with its first verse', async () => {
+  await chooses('hymn')
+  await pressesF5()
+  await press('operator', 1, 2)
+  await pressesF5()
+  await waits(0.1)
+  await chooses('last')
+  await projectCurrent()
+  await pressesF5()
+  await chooses('hymn')
+  projectSoon()
+  await waits(0)
+  expect(wall.at(-1)).toBe('hymn 1')
+})
+
 test('outputs that are opened again at once begin with what is chosen', async () => {
   await holdService()
   const { updateInstanceStatus } = useProjectorStore.getState()

@@ -84,10 +84,13 @@ export const createWorkspaceActions = ({ get, change }: Access) => {
         const chosen = state.program[findChosen(state)]?.id
         const others = state.program.filter(({ id }) => id !== chosen)
         const { program, films } = noteFilms(state, rewindFilms(state.films, mark, others, now), now)
-        const begun = last ? keepPlace({ program, currentIndex: -1 }, last).program : program.map(rewindPages)
+        const kept = last && keepPlace({ program, currentIndex: -1 }, last).program
+        // What has been left at its end since then isn't there any more.
+        const begin = (slide: Slide, index: number) =>
+          kept && !leftAtEnd.includes(slide.id) ? kept[index] : rewindPages(slide)
         return {
           films,
-          program: program.map((slide, index) => (slide.id === chosen ? slide : begun[index])),
+          program: program.map((slide, index) => (slide.id === chosen ? slide : begin(slide, index))),
           leftAtEnd: last ? leftAtEnd : [],
           hall: {
             ...hallAt(state),
