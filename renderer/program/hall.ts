@@ -116,7 +116,8 @@ export function hallAtChosen(state: ProgramState): Hall | undefined {
   const chosen = Math.max(findChosen(state), 0)
   const next = isShowable(chosen) ? chosen : findFilled(program, chosen, 1)
   if (next >= 0) return hallAt({ ...state, currentIndex: next })
-  return before?.phase === 'lit' ? before : undefined
+  // Whoever still has a page before them keeps it.
+  return state.hall?.slide && state.hall.phase !== 'black' ? { ...state.hall, phase: 'lit' } : undefined
 }
 
 // ---- What of an edit reaches it ----

@@ -823,7 +823,10 @@ test('screens that were opened over a programme without anything filled show its
   replaceProgram({ program: [unfilled] })
   await vi.runAllTimersAsync()
   useProjectorStore.getState().updateInstanceStatus({ profileId: '__default__', isOpen: true })
+  vi.clearAllMocks()
   expect(await shownAfter(projectCurrent)).toEqual([])
+  // Its window would show the last page of an earlier service.
+  expect(clearProjector).toHaveBeenCalled()
   held().updateSlide('e', { sections: ['five'], placeholder: undefined })
   expect(await shownAfter(turn)).toEqual(['five'])
 

@@ -124,9 +124,11 @@ function pageFor(windowId: string, hall: Hall): ProjectionData | null {
  * All windows get their pages in one go, and pages arrive in the order in which they were sent. To wait for an answer
  * would hold up the next screen until the editor has redrawn itself.
  */
-async function fillWindows(ids: readonly string[], hall: Hall): Promise<void> {
+async function fillWindows(ids: readonly string[], hall: Hall | undefined): Promise<void> {
   await Promise.all(
     ids.map((id) => {
+      // The main process may still have what people saw in the last service.
+      if (!hall?.slide) return id === DEFAULT_OUTPUT ? projectorAPI.clear() : projectorAPI.clearInstance(id)
       const page = pageFor(id, hall)
       if (!page) return undefined
       return id === DEFAULT_OUTPUT ? projectorAPI.projectSlide(page) : projectorAPI.projectSlideTo(id, page)
@@ -272,15 +274,13 @@ const areNew = () => hasWindows() && programme().hall?.phase === 'ended'
 
 /** An output that is about to open starts with its page, and not with black. */
 export async function prepareWindow(id: string): Promise<void> {
-  const hall = findPageToJoin()
-  if (hall) await fillWindows([id], hall)
+  await fillWindows([id], findPageToJoin())
 }
 
 /** Windows that have just opened join the others; where there are none, they say what is on air. */
 export async function showOnNewWindows(ids: readonly string[]): Promise<void> {
   if (areNew() || !hasWindows()) return projectCurrent()
-  const hall = findPageToJoin()
-  if (hall) await fillWindows(ids, hall)
+  await fillWindows(ids, findPageToJoin())
 }
 
 /** The phones go dark with the screens, whichever output they follow. */
@@ -292,8 +292,7 @@ export async function clearAll(): Promise<void> {
     syncClientAPI.updateProjectorStateForProfile(id, null).catch(ignoreFailure)
   }
   // The hall's page is kept while its window is closed, too.
-  const others = liveOutputs().filter((id) => id !== DEFAULT_OUTPUT)
-  await Promise.all([projectorAPI.clear(), ...others.map((id) => projectorAPI.clearInstance(id))])
+  await fillWindows([...new Set([DEFAULT_OUTPUT, ...liveOutputs()])], undefined)
 }
 
 /** Phones that find a service under way see its page at once, not only with the next step. */
