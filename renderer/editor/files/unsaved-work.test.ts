@@ -1,8 +1,8 @@
 // @vitest-environment happy-dom
 import { expect, test } from 'vitest'
-import { notice, openProgram } from '../../program/samples.fixture'
+import { held, notice, openProgram } from '../../program/samples.fixture'
 import { changeDraft } from '../items/form-drafts'
-import { isWorthAsking, readWorkingCopy } from './unsaved-work'
+import { isWorthAsking, readWorkingCopy, restoreWorkingCopy } from './unsaved-work'
 
 const verse = { reference: '约翰福音 3:16', verses: [] }
 
@@ -43,4 +43,11 @@ test.each<[name: string, isAsked: boolean, state: object, form?: string, fields?
   expect(isWorthAsking({ copy, savedAt: 0 })).toBe(isAsked)
   // Versions before this one called everything in a form loose words.
   expect(isWorthAsking({ copy: { ...copy, hasLooseWords: true }, savedAt: 0 })).toBe(isAsked)
+})
+
+test('a program that ends with its overview open comes back at the item that was chosen', () => {
+  openProgram({ program: [notice('a'), notice('b')], currentIndex: 1 })
+  held().toggleOverviewMode()
+  restoreWorkingCopy({ ...readWorkingCopy(), countdowns: [] })
+  expect(held().currentIndex).toBe(1)
 })

@@ -1,6 +1,6 @@
 import type { LeftWork, RecoveredCopy, WorkingCopy } from '../../../bridge/records'
 import { useCloudFileStore } from '../../cloud/cloud-file'
-import { returnToHall } from '../../program/hall'
+import { findStart } from '../../program/hall'
 import { sameJson } from '../../program/plain-data'
 import { generateId } from '../../program/records'
 import { EMPTY_PROGRAM } from '../../program/state'
@@ -28,7 +28,7 @@ export function readWorkingCopy(): WorkingCopy {
   const isDirty = program !== state.program || (state.isDirty && !isAsSafe())
   const drafts = readDrafts()
   // In the middle of a service the next page goes on where people are, whatever the operator was looking at.
-  const { currentIndex } = returnToHall(state)
+  const currentIndex = findStart(state)
   return {
     mark: state.mark,
     document: { program, defaultStyle, profiles, displayAssignments, globalWidgets },
