@@ -126,6 +126,9 @@ test('a thumbnail that is clicked in the form turns no page of the item, watched
     await act(async () => document.querySelector<HTMLElement>('[alt="Image 1"]')!.click())
     expect(document.body.textContent).toContain('1 / 2')
     expect(readDrafts().hasLooseWords).toBe(false)
+    await act(async () => held().stopEditing())
+    await act(async () => held().startEditing('outing'))
+    expect(document.body.textContent).not.toContain('left these changes unfinished')
     await press('Done')
     return (held().program[0] as ImageSlide).currentPage
   }

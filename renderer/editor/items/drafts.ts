@@ -7,7 +7,15 @@ import { CREATION_DRAFT_ID, type NewSlide, type SlideChanges, type SlideOf } fro
 import { useProgramStore } from '../../program/store'
 import { useDebouncedCallback } from '../../ui/use-debounced-callback'
 import { useNewest } from '../../ui/use-newest'
-import { changeDraft, draftKey, dropDraft, findDraft, noteContent, useFormDrafts } from './form-drafts'
+import {
+  changeDraft,
+  draftKey,
+  dropDraft,
+  findDraft,
+  holdsWork,
+  noteContent,
+  useFormDrafts,
+} from './form-drafts'
 import { joinEdits } from './join-edits'
 
 /** Long enough that the preview isn't drawn at every key, short enough that nobody waits for it. */
@@ -44,7 +52,7 @@ export interface ItemForm<Fields> {
   /** names the form while it is out of sight */
   readonly key: string
   readonly fields: Fields
-  /** something stands in it that no item holds */
+  /** something stands in it that no item holds, and that somebody would miss */
   readonly isTyped: boolean
   /** Also works when the form has gone: it is changed then when one comes back. */
   change(changes: Partial<Fields> | ((current: Fields) => Partial<Fields>)): void
@@ -105,7 +113,7 @@ export function useItemForm<Kind extends SlideType, Fields extends ItemFields>({
   )
   // The preview lets go of an unfinished item when its form goes away.
   useEffect(() => () => store().setCreationDraft(null), [])
-  const isTyped = draft !== undefined
+  const isTyped = draft !== undefined && holdsWork(key, draft)
   return { key, fields, isTyped, change, clear }
 }
 

@@ -175,7 +175,7 @@ const isFilled = (value: unknown): boolean =>
     : typeof value === 'object' && value !== null && Object.values(value).some(isFilled)
 
 /** Whether somebody would miss what stands in the form. In an edit that may also be what was taken out. */
-function holdsWork(key: string, { fields }: FormDraft): boolean {
+export function holdsWork(key: string, { fields }: FormDraft): boolean {
   const entries = Object.entries(fields)
   return key.startsWith(NEW_ITEM)
     ? entries.some(([name, value]) => !OF_A_NEW_ITEM.has(name) && isFilled(value))
