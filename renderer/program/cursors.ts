@@ -6,15 +6,15 @@ import type { SlideOf } from './records'
 import { restartSermon } from './sermon'
 
 /** A reading has more screens where its letters are larger. The places are those of the longest among these outputs. */
-type OutputKeys = readonly string[]
+type OutputIds = readonly string[]
 
 /** Where the items of one kind keep the place they are at. Places are counted from 0. */
 interface Cursor<T extends Slide> {
   /** every field that says where an item stands, not what it holds */
   readonly fields: readonly (keyof T)[]
-  count(slide: T, outputKeys?: OutputKeys): number
-  read(slide: T, outputKeys?: OutputKeys): number
-  write(slide: T, place: number, outputKeys?: OutputKeys): Slide
+  count(slide: T, outputIds?: OutputIds): number
+  read(slide: T, outputIds?: OutputIds): number
+  write(slide: T, place: number, outputIds?: OutputIds): Slide
 }
 
 const sections: Cursor<SlideOf<'lyrics'>> = {
@@ -62,16 +62,16 @@ const cursors: { readonly [Type in SlideType]: Cursor<SlideOf<Type>> } = {
 const cursorOf = (slide: Slide) => (cursors[slide.type] ?? cursors.announcement) as Cursor<Slide>
 
 /** How many sections, pages or screens an item can be turned to. */
-export const countPlaces = (slide: Slide, outputKeys?: OutputKeys): number =>
-  cursorOf(slide).count(slide, outputKeys)
+export const countPlaces = (slide: Slide, outputIds?: OutputIds): number =>
+  cursorOf(slide).count(slide, outputIds)
 
 /** The section, page or screen an item is at. */
-export const getPlace = (slide: Slide, outputKeys?: OutputKeys): number =>
-  cursorOf(slide).read(slide, outputKeys)
+export const getPlace = (slide: Slide, outputIds?: OutputIds): number =>
+  cursorOf(slide).read(slide, outputIds)
 
 /** The item at another of its places; the same item when it is there already. */
-export const setPlace = <T extends Slide>(slide: T, place: number, outputKeys?: OutputKeys): T =>
-  cursorOf(slide).write(slide, place, outputKeys) as T
+export const setPlace = <T extends Slide>(slide: T, place: number, outputIds?: OutputIds): T =>
+  cursorOf(slide).write(slide, place, outputIds) as T
 
 /** The item at the place that another state of it is at, as far as it has such a place. */
 export function takePlace(slide: Slide, other: Slide): Slide {

@@ -10,8 +10,8 @@ function frameStates(slide: BibleSlide): BibleFrameState[] {
  * The screens of these outputs, or of all when none is named. The one with the most leads: each key press turns one of its
  * screens, so nobody who watches misses a verse and no press is in vain.
  */
-function findStates(slide: BibleSlide, outputKeys: readonly string[] = []): BibleFrameState[] {
-  const named = outputKeys.flatMap((key) => slide.framesByProfile?.[key] ?? [])
+function findStates(slide: BibleSlide, outputIds: readonly string[] = []): BibleFrameState[] {
+  const named = outputIds.flatMap((id) => slide.framesByProfile?.[id] ?? [])
   const states = named.some(({ frames }) => frames.length > 0) ? named : frameStates(slide)
   return states.toSorted((one, other) => other.frames.length - one.frames.length)
 }
@@ -20,15 +20,15 @@ const findLeader = (...watched: Parameters<typeof findStates>): BibleFrameState 
   findStates(...watched)[0]
 
 /** The most screens that one output has for a passage. */
-export const getBibleMaxFrameCount = (slide: BibleSlide, outputKeys?: readonly string[]): number =>
-  findLeader(slide, outputKeys)?.frames.length ?? 0
+export const getBibleMaxFrameCount = (slide: BibleSlide, outputIds?: readonly string[]): number =>
+  findLeader(slide, outputIds)?.frames.length ?? 0
 
 /**
  * The screens that begin with a verse at which the keys stop: those of the leading output. On a canvas of another shape,
  * verses are parted otherwise, and the leader may pass over a screen of another output: the keys stop there as well.
  */
-function findStops(slide: BibleSlide, outputKeys?: readonly string[]): BibleFrame[] {
-  const [leader, ...others] = findStates(slide, outputKeys)
+function findStops(slide: BibleSlide, outputIds?: readonly string[]): BibleFrame[] {
+  const [leader, ...others] = findStates(slide, outputIds)
   const stops = [...(leader?.frames ?? [])]
   for (const frame of others.flatMap(({ frames }) => frames)) {
     if (!stops.some((stop) => holdsVerse(frame, stop))) stops.push(frame)
@@ -36,20 +36,20 @@ function findStops(slide: BibleSlide, outputKeys?: readonly string[]): BibleFram
   return stops.toSorted(compareVerses)
 }
 
-export const countBibleStops = (slide: BibleSlide, outputKeys?: readonly string[]): number =>
-  findStops(slide, outputKeys).length
+export const countBibleStops = (slide: BibleSlide, outputIds?: readonly string[]): number =>
+  findStops(slide, outputIds).length
 
 /** The stop that these outputs are at. */
-export function getBibleStop(slide: BibleSlide, outputKeys?: readonly string[]): number {
-  const verses = findStates(slide, outputKeys).flatMap((state) => findVerse(state) ?? [])
+export function getBibleStop(slide: BibleSlide, outputIds?: readonly string[]): number {
+  const verses = findStates(slide, outputIds).flatMap((state) => findVerse(state) ?? [])
   const newest = verses.toSorted(compareVerses).at(-1)
   const isReached = (stop: BibleFrame) => newest !== undefined && compareVerses(stop, newest) <= 0
-  return Math.max(findStops(slide, outputKeys).findLastIndex(isReached), 0)
+  return Math.max(findStops(slide, outputIds).findLastIndex(isReached), 0)
 }
 
 /** Every output turns to the screen that holds the verse of a stop. */
-export function showBibleStop(slide: BibleSlide, index: number, outputKeys?: readonly string[]): BibleSlide {
-  const stops = findStops(slide, outputKeys)
+export function showBibleStop(slide: BibleSlide, index: number, outputIds?: readonly string[]): BibleSlide {
+  const stops = findStops(slide, outputIds)
   const target = clampIndex(index, stops.length)
   const stop = stops[target]
   return changeFrameStates(slide, (state) => {
@@ -71,9 +71,9 @@ function turnTo(state: BibleFrameState, currentFrame: number, verse?: BibleFrame
 export function hasSameScreens(
   before: BibleSlide,
   now: BibleSlide,
-  outputKeys: readonly string[],
+  outputIds: readonly string[],
 ): boolean | undefined {
-  const [old, current] = [before, now].map((slide) => outputKeys.map((key) => slide.framesByProfile?.[key]))
+  const [old, current] = [before, now].map((slide) => outputIds.map((id) => slide.framesByProfile?.[id]))
   if (current.some((state) => !state || state.dirty)) return undefined
   return current.every((state, index) => sameJson(state?.frames, old[index]?.frames))
 }
@@ -81,27 +81,27 @@ export function hasSameScreens(
 /** Stores newly measured screens of one output, which goes on with the verse that it had; a new one joins the others. */
 export function storeBibleFrames(
   slide: BibleSlide,
-  outputKey: string,
+  outputId: string,
   frames: readonly BibleFrame[],
 ): BibleSlide {
-  const { [outputKey]: known = frameStates(slide)[0] } = slide.framesByProfile ?? {}
-  const place = findPlace(frames, known)
+  const { [outputId]: known = frameStates(slide)[0] } = slide.framesByProfile ?? {}
+  const place = findScreen(frames, known)
   const state = { frames, ...place, dirty: false }
-  return { ...slide, framesByProfile: { ...slide.framesByProfile, [outputKey]: state } }
+  return { ...slide, framesByProfile: { ...slide.framesByProfile, [outputId]: state } }
 }
 
 /** A passage that was on show before this output had any screens of it: all its verses would stand on one. */
-export function takeNewScreens(shown: BibleSlide, now: BibleSlide, outputKey: string): BibleSlide {
-  const state = now.framesByProfile?.[outputKey]
-  if (!state || shown.framesByProfile?.[outputKey] || now.passages !== shown.passages) return shown
-  return { ...shown, framesByProfile: { ...shown.framesByProfile, [outputKey]: state } }
+export function takeNewScreens(shown: BibleSlide, now: BibleSlide, outputId: string): BibleSlide {
+  const state = now.framesByProfile?.[outputId]
+  if (!state || shown.framesByProfile?.[outputId] || now.passages !== shown.passages) return shown
+  return { ...shown, framesByProfile: { ...shown.framesByProfile, [outputId]: state } }
 }
 
 /** Each output goes on with the verse that it has in another state of the item, which may be parted differently. */
 export function takeBibleVerses(slide: BibleSlide, other: BibleSlide): BibleSlide {
-  return changeFrameStates(slide, (state, outputKey) => {
-    const shown = other.framesByProfile?.[outputKey]
-    return shown ? { ...state, ...findPlace(state.frames, followVerse(shown, other, slide)) } : state
+  return changeFrameStates(slide, (state, outputId) => {
+    const shown = other.framesByProfile?.[outputId]
+    return shown ? { ...state, ...findScreen(state.frames, followVerse(shown, other, slide)) } : state
   })
 }
 
@@ -126,7 +126,7 @@ function followVerse(state: BibleFrameState, before: BibleSlide, now: BibleSlide
  * The screen that holds the verse of an output. That verse is remembered until a page is turned: each size tried would
  * otherwise lead a little further back.
  */
-function findPlace(
+function findScreen(
   frames: readonly BibleFrame[],
   shown: BibleFrameState | undefined,
 ): Pick<BibleFrameState, 'currentFrame' | 'heldVerse'> {
@@ -170,17 +170,17 @@ export function hasUnseenVerses(
   slide: BibleSlide,
   shown: BibleSlide,
   direction: 1 | -1,
-  outputKeys: readonly string[],
+  outputIds: readonly string[],
 ): boolean {
-  const stop = getBibleStop(slide, outputKeys) + direction
-  const next = stop in findStops(slide, outputKeys) ? showBibleStop(slide, stop, outputKeys) : undefined
-  return outputKeys.some((key) => {
-    const { [key]: state } = slide.framesByProfile ?? {}
-    const { [key]: seen } = shown.framesByProfile ?? {}
+  const stop = getBibleStop(slide, outputIds) + direction
+  const next = stop in findStops(slide, outputIds) ? showBibleStop(slide, stop, outputIds) : undefined
+  return outputIds.some((id) => {
+    const { [id]: state } = slide.framesByProfile ?? {}
+    const { [id]: seen } = shown.framesByProfile ?? {}
     if (!state || !seen || sameJson(state.frames, seen.frames)) return false
     const { frames } = state
     const screen = seen.frames[seen.currentFrame]
-    const turned = next?.framesByProfile?.[key].currentFrame
+    const turned = next?.framesByProfile?.[id].currentFrame
     if (direction === 1) {
       const unseen = frames.findIndex((frame) => compareVerses(lastOf(frame), lastOf(screen)) > 0)
       return unseen >= 0 && unseen < (turned ?? frames.length)
@@ -196,7 +196,7 @@ const lastOf = ({ passageIndex, endVerseIndex }: BibleFrame): VersePlace => ({
 
 export function changeFrameStates(
   slide: BibleSlide,
-  change: (state: BibleFrameState, outputKey: string) => BibleFrameState,
+  change: (state: BibleFrameState, outputId: string) => BibleFrameState,
 ): BibleSlide {
   const entries = Object.entries(slide.framesByProfile ?? {})
   const changed = entries.map(([key, state]) => [key, change(state, key)] as const)

@@ -9,13 +9,13 @@ import type { ProgramState } from './state'
 export function stepInside(
   slide: Slide,
   direction: 1 | -1,
-  outputKeys?: readonly string[],
+  outputIds?: readonly string[],
 ): Slide | undefined {
   if (slide.type === 'sermon') return stepSermon(slide, direction)
-  const [current, total] = [getPlace(slide, outputKeys), countPlaces(slide, outputKeys)]
+  const [current, total] = [getPlace(slide, outputIds), countPlaces(slide, outputIds)]
   // A song shortened by an edit may have its cursor past the end: stepping back finds its last section.
   const target = direction === 1 ? current + 1 : Math.min(current, total) - 1
-  return target >= 0 && target < total ? setPlace(slide, target, outputKeys) : undefined
+  return target >= 0 && target < total ? setPlace(slide, target, outputIds) : undefined
 }
 
 type Run = RunningOrder & Pick<ProgramState, 'seenOutputs' | 'leftAtEnd'>
@@ -48,11 +48,11 @@ export function stepProgram(run: Run, direction: 1 | -1): RunningOrder | undefin
 
 // ---- Where an item begins ----
 
-export function isAtEnd(slide: Slide, outputKeys?: readonly string[]): boolean {
+export function isAtEnd(slide: Slide, outputIds?: readonly string[]): boolean {
   if (slide.type === 'sermon') return isAtLastPage(slide)
   // Films keep their own time, and the verses of a reading may still have to be parted into screens.
-  const isUnknown = slide.type === 'video' || (slide.type === 'bible' && countPlaces(slide, outputKeys) === 0)
-  return !isUnknown && !stepInside(slide, 1, outputKeys)
+  const isUnknown = slide.type === 'video' || (slide.type === 'bible' && countPlaces(slide, outputIds) === 0)
+  return !isUnknown && !stepInside(slide, 1, outputIds)
 }
 
 /** The chosen item, and the one that people have before them. */

@@ -26,17 +26,17 @@ export function markOutdatedFrames(before: UndoState, after: UndoState): readonl
 
 function markSlide(slide: BibleSlide, old: BibleSlide, before: UndoState, after: UndoState): BibleSlide {
   const sameVerses = sameJson(slide.passages, old.passages)
-  return changeFrameStates(slide, (state, outputKey) => {
-    const isFresh = state !== old.framesByProfile?.[outputKey]
+  return changeFrameStates(slide, (state, outputId) => {
+    const isFresh = state !== old.framesByProfile?.[outputId]
     if (state.dirty || isFresh) return state
-    const sameLayout = sameJson(layoutInputs(slide, outputKey, after), layoutInputs(old, outputKey, before))
+    const sameLayout = sameJson(layoutInputs(slide, outputId, after), layoutInputs(old, outputId, before))
     return sameVerses && sameLayout ? state : { ...state, dirty: true }
   })
 }
 
 /** Everything but the verses that decides how much fits on a screen. */
-function layoutInputs(slide: BibleSlide, outputKey: string, state: UndoState): unknown {
-  const profile = findProfile(state.profiles, outputKey)
+function layoutInputs(slide: BibleSlide, outputId: string, state: UndoState): unknown {
+  const profile = findProfile(state.profiles, outputId)
   // Screens of an output that is gone are nobody's; they are left alone.
   if (profile === undefined) return undefined
   const { text, layout } = getSlideStyle(state.defaultStyle, slide, profile)
@@ -49,7 +49,7 @@ function layoutInputs(slide: BibleSlide, outputKey: string, state: UndoState): u
 
 function findProfile(
   profiles: readonly ProjectionProfile[],
-  outputKey: string,
+  outputId: string,
 ): ProjectionProfile | null | undefined {
-  return outputKey === DEFAULT_OUTPUT ? null : profiles.find((profile) => profile.id === outputKey)
+  return outputId === DEFAULT_OUTPUT ? null : profiles.find((profile) => profile.id === outputId)
 }

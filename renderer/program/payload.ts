@@ -53,9 +53,9 @@ export function buildPage(
   slide: Slide,
   { defaultStyle, globalWidgets, widgetStates }: Looks,
   profile: ProjectionProfile | null,
-  outputKey: string,
+  outputId: string,
 ): ProjectionData {
-  const page = describePage(slide, profile, outputKey)
+  const page = describePage(slide, profile, outputId)
   const itemStyle = getSlideStyle(defaultStyle, slide, profile)
   const isQuotedVerse = page.fields?.sermonProjectionType === 'verse'
   const pageStyle = isQuotedVerse ? withQuotedVerseAlignment(itemStyle) : itemStyle
@@ -91,7 +91,7 @@ interface PageDescription {
   readonly fields?: Partial<ProjectionData>
 }
 
-function describePage(slide: Slide, profile: ProjectionProfile | null, outputKey: string): PageDescription {
+function describePage(slide: Slide, profile: ProjectionProfile | null, outputId: string): PageDescription {
   switch (slide.type) {
     case 'lyrics':
       return describeLyrics(slide, profile)
@@ -100,10 +100,10 @@ function describePage(slide: Slide, profile: ProjectionProfile | null, outputKey
     case 'announcement':
       return { content: slide.content, sectionStyles: [] }
     case 'bible': {
-      const state = slide.framesByProfile?.[outputKey]
+      const state = slide.framesByProfile?.[outputId]
       return {
-        title: getBibleFrameTitle(slide, outputKey),
-        content: getBibleSlideContent(slide, outputKey),
+        title: getBibleFrameTitle(slide, outputId),
+        content: getBibleSlideContent(slide, outputId),
         sectionStyles: [],
         fields: state && { slideIndex: state.currentFrame, totalSlides: getBibleMaxFrameCount(slide) },
       }

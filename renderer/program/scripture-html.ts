@@ -156,8 +156,8 @@ export function renderPassageTitle(
 }
 
 /** The heading of what one output shows: only where a passage begins. */
-export function getBibleFrameTitle(slide: BibleSlide, profileId: string | null | undefined): string {
-  const state = slide.framesByProfile?.[profileId ?? '']
+export function getBibleFrameTitle(slide: BibleSlide, outputId: string | null | undefined): string {
+  const state = slide.framesByProfile?.[outputId ?? '']
   if (!state) return renderPassageTitle(slide.passages[0], slide.versionName)
   const frame = state.frames[state.currentFrame]
   const isBeginning = frame && frame.passageIndex !== state.frames[state.currentFrame - 1]?.passageIndex
@@ -165,8 +165,8 @@ export function getBibleFrameTitle(slide: BibleSlide, profileId: string | null |
 }
 
 /** What one output shows of a Bible item; the whole item until its screens have been measured. */
-export function getBibleSlideContent(slide: BibleSlide, profileId: string | null | undefined): string {
-  const state = slide.framesByProfile?.[profileId ?? '']
+export function getBibleSlideContent(slide: BibleSlide, outputId: string | null | undefined): string {
+  const state = slide.framesByProfile?.[outputId ?? '']
   const frame = state?.frames[state.currentFrame]
   const passage = frame && slide.passages[frame.passageIndex]
   return passage ? renderBibleFrame(passage, frame) : passagesToHtml(slide.passages, slide.versionName)

@@ -38,9 +38,9 @@ export function findTurn(state: ProgramState, press: Press): Turn | undefined {
   // Only a walk through the overview begins at either end.
   const first = press.direction === 1 ? 0 : press.staysInside ? program.length - 1 : -1
   const inHand = isOver(hall) ? -1 : program.findIndex(({ id }) => id === press.slideId)
-  const findPlace = () =>
+  const findItem = () =>
     seen ? findHallPlace(state, seen, press) : isBeginning ? first : findOperatorsPlace(state)
-  const from = inHand < 0 ? findPlace() : inHand
+  const from = inHand < 0 ? findItem() : inHand
   const start = passEmpty(state, from, press)
   // A phone that has slept still shows the end of an item that the operator has left meanwhile.
   const isLeft = seen !== undefined && program[start]?.id === seen.id && state.leftAtEnd.includes(seen.id)

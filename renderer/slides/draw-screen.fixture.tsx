@@ -10,7 +10,7 @@ import { SlideContentRenderer } from './SlideContentRenderer'
 export { calculateAllFrames, calculatePassageFrames } from './bible-frames'
 
 /** Draws what an output shows and tells which verses are there, how far they stick out of the paddings, and how high. */
-export function drawScreen(slide: BibleSlide, outputKey: string, style: SlideStyle, canvas: CanvasSize) {
+export function drawScreen(slide: BibleSlide, outputId: string, style: SlideStyle, canvas: CanvasSize) {
   const screen = document.createElement('div')
   screen.style.cssText = `container-type: size; width: ${canvas.width}px; height: ${canvas.height}px`
   document.body.append(screen)
@@ -20,8 +20,8 @@ export function drawScreen(slide: BibleSlide, outputKey: string, style: SlideSty
       <CanvasContext value={canvas}>
         <SlideContentRenderer
           type="bible"
-          title={getBibleFrameTitle(slide, outputKey)}
-          content={getBibleSlideContent(slide, outputKey)}
+          title={getBibleFrameTitle(slide, outputId)}
+          content={getBibleSlideContent(slide, outputId)}
           style={style}
         />
       </CanvasContext>,

@@ -76,7 +76,7 @@ export function ProfileDialog({ profile, displays, isOpen, onClose }: ProfileDia
         <CanvasFields form={form} onChange={change} />
         {!profile && <TemplateField form={form} onChange={change} />}
         <Teleprompter form={form} onChange={change} />
-        {profile && <StyleReset profileId={profile.id} />}
+        {profile && <StyleReset outputId={profile.id} />}
         <DisplayList
           displays={displays}
           width={form.canvasWidth}

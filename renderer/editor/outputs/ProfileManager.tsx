@@ -59,7 +59,7 @@ export function ProfileManager() {
             onClick={() => setActiveProfile(null)}
           >
             {t('profile.default')}
-            <FrameBadge outputKey={DEFAULT_OUTPUT} />
+            <FrameBadge outputId={DEFAULT_OUTPUT} />
           </button>
         </div>
         <DndContext {...sorting}>

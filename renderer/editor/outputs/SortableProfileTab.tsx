@@ -17,8 +17,8 @@ import { zoomOf } from '../../ui/zoom-of'
 import { getFrameBadge } from './frame-badge'
 import styles from './ProfileManager.module.css'
 
-export function FrameBadge({ outputKey }: { readonly outputKey: string }) {
-  const badge = useProgramStore((state) => getFrameBadge(state, outputKey))
+export function FrameBadge({ outputId }: { readonly outputId: string }) {
+  const badge = useProgramStore((state) => getFrameBadge(state, outputId))
   return badge && <span className={styles.badge}>{badge}</span>
 }
 
@@ -70,7 +70,7 @@ export function SortableProfileTab({ profile, isActive, onSelect, ...actions }: 
         <DesktopOutlined aria-hidden />
         <span className={styles.name}>{name}</span>
         <span className={styles.size}>{`${canvasWidth}×${canvasHeight}`}</span>
-        <FrameBadge outputKey={id} />
+        <FrameBadge outputId={id} />
       </button>
       {isActive && <ProfileMenu {...actions} />}
     </div>

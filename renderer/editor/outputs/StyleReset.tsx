@@ -5,7 +5,7 @@ import { usePopup } from '../../ui/use-popup'
 import styles from './ProfileDialog.module.css'
 
 /** Takes an output back to the programme's own looks. That happens at once, however the dialog is left. */
-export function StyleReset({ profileId }: { readonly profileId: string }) {
+export function StyleReset({ outputId }: { readonly outputId: string }) {
   const { t } = useTranslation(['editor', 'common'])
   const { clearProfileStyleOverrides, clearAllProfileOverrides } = useProgramStore.getState()
   return (
@@ -20,7 +20,7 @@ export function StyleReset({ profileId }: { readonly profileId: string }) {
           question={t('profile.clearGlobalStyleConfirm')}
           consequence={t('profile.clearGlobalStyleDesc')}
           okText={t('common:clear')}
-          onConfirm={() => clearProfileStyleOverrides(profileId)}
+          onConfirm={() => clearProfileStyleOverrides(outputId)}
         />
         <ClearButton
           danger
@@ -28,7 +28,7 @@ export function StyleReset({ profileId }: { readonly profileId: string }) {
           question={t('profile.clearAllStyleConfirm')}
           consequence={t('profile.clearAllStyleDesc')}
           okText={t('common:clearAll')}
-          onConfirm={() => clearAllProfileOverrides(profileId)}
+          onConfirm={() => clearAllProfileOverrides(outputId)}
         />
       </div>
     </section>

@@ -47,6 +47,6 @@ test.each([
   ['Scripture on one screen', bible('a', { hall: screens(1) }), 'hall', undefined],
   ['another output', bible('a', { hall: screens(5) }), 'stage', undefined],
   ['another kind', notice('a'), 'hall', undefined],
-])('the count of %s', (_name, slide, outputKey, badge) => {
-  expect(getFrameBadge({ program: [slide], currentIndex: 0 }, outputKey)).toBe(badge)
+])('the count of %s', (_name, slide, outputId, badge) => {
+  expect(getFrameBadge({ program: [slide], currentIndex: 0 }, outputId)).toBe(badge)
 })

@@ -25,7 +25,7 @@ interface ProjectorActions {
   setSyncRunning(running: boolean, phoneOutputs?: readonly string[]): void
   setAvailableDisplays(displays: readonly DisplayInfo[]): void
   updateInstanceStatus(status: ProjectorInstanceStatus): void
-  clearInstanceWarning(profileId: string): void
+  clearInstanceWarning(outputId: string): void
   /** The chosen place has nothing to show yet. */
   reportEmpty(): void
   isAnyOpen(): boolean
@@ -55,8 +55,8 @@ export const useProjectorStore = create<ProjectorState & ProjectorActions>()((se
         [status.profileId]: warningAfter(status, instanceWarnings[status.profileId] ?? null),
       },
     })),
-  clearInstanceWarning: (profileId) =>
-    set(({ instanceWarnings }) => ({ instanceWarnings: { ...instanceWarnings, [profileId]: null } })),
+  clearInstanceWarning: (outputId) =>
+    set(({ instanceWarnings }) => ({ instanceWarnings: { ...instanceWarnings, [outputId]: null } })),
   reportEmpty: () => set(({ emptyTries }) => ({ emptyTries: emptyTries + 1 })),
 
   isAnyOpen: () => get().getOpenInstances().length > 0,

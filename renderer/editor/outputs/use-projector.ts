@@ -26,10 +26,10 @@ async function openWindows(ids: readonly string[], open: () => Promise<void>) {
 }
 
 /** On the display where it belongs; one without any stays closed. */
-export async function openProfileProjector(profileId: string) {
-  const displayId = outputs().statuses[profileId]?.displayId
+export async function openProfileProjector(outputId: string) {
+  const displayId = outputs().statuses[outputId]?.displayId
   if (displayId === undefined) return
-  await openWindows([profileId], () => projectorAPI.openOnDisplay(profileId, displayId))
+  await openWindows([outputId], () => projectorAPI.openOnDisplay(outputId, displayId))
 }
 
 /** What is open already keeps its page, whatever the operator looks at. The hall's opens with them, wherever that is. */

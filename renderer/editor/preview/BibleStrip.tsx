@@ -4,7 +4,7 @@ import { getBibleMaxFrameCount } from '../../program/frame-states'
 import { useProgramStore } from '../../program/store'
 import styles from './BibleStrip.module.css'
 import { getFrameLabel } from './bible-frame-label'
-import { getDisplayedSlide, useOutputKey } from './displayed'
+import { getDisplayedSlide, useOutputId } from './displayed'
 import { NumberHint } from './NumberHint'
 import { gotoBibleFrame } from './pick-page'
 import strip from './strip.module.css'
@@ -14,8 +14,8 @@ const noFrames: readonly BibleFrame[] = []
 
 /** The screens of a passage by their verses. */
 export function BibleStrip({ slide }: { readonly slide: BibleSlide }) {
-  const outputKey = useOutputKey()
-  const { frames = noFrames, currentFrame = 0 } = slide.framesByProfile?.[outputKey] ?? {}
+  const outputId = useOutputId()
+  const { frames = noFrames, currentFrame = 0 } = slide.framesByProfile?.[outputId] ?? {}
   const seenOutputs = useProgramStore((state) => state.seenOutputs)
   const isMeasured = getBibleMaxFrameCount(slide, seenOutputs) > 0
   const row = useKeptInView(true, slide.id, currentFrame)

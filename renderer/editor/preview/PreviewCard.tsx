@@ -7,7 +7,7 @@ import { SlideContentRenderer } from '../../slides'
 import { useLoadedResourceFolders } from '../../system/resource-folders'
 import { BibleStrip } from './BibleStrip'
 import { DesignCanvas } from './DesignCanvas'
-import { getDisplayedSlide, useDisplayedSlide, useDisplayedStyle, useOutputKey } from './displayed'
+import { getDisplayedSlide, useDisplayedSlide, useDisplayedStyle, useOutputId } from './displayed'
 import { EmptyCanvas } from './EmptyCanvas'
 import { EmptyPage } from './EmptyPage'
 import { LyricsGrid } from './LyricsGrid'
@@ -116,7 +116,7 @@ function drawSlide(slide: Slide) {
 }
 
 function BiblePreview({ slide }: { readonly slide: BibleSlide }) {
-  const outputKey = useOutputKey()
+  const outputId = useOutputId()
   const style = useDisplayedStyle()
   if (slide.passages.length === 0) return <EmptyCanvas />
   return (
@@ -124,8 +124,8 @@ function BiblePreview({ slide }: { readonly slide: BibleSlide }) {
       <DesignCanvas>
         <SlideContentRenderer
           type="bible"
-          title={getBibleFrameTitle(slide, outputKey)}
-          content={getBibleSlideContent(slide, outputKey)}
+          title={getBibleFrameTitle(slide, outputId)}
+          content={getBibleSlideContent(slide, outputId)}
           style={style}
         />
       </DesignCanvas>

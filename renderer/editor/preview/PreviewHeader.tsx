@@ -6,7 +6,7 @@ import { BUILT_IN_CANVAS } from '../../program/canvas'
 import { useProgramStore } from '../../program/store'
 import { IconButton } from '../../ui/IconButton'
 import { useHallSize } from '../outputs/hall-size'
-import { useOutputKey } from './displayed'
+import { useOutputId } from './displayed'
 import styles from './PreviewHeader.module.css'
 import { usePreviewScale, zoomIn, zoomOut, zoomReset } from './preview-scale'
 import { useSelectOnce } from './use-select-once'
@@ -37,7 +37,7 @@ function ProfileSelector() {
   const { t } = useTranslation('editor')
   const profiles = useProgramStore((state) => state.profiles)
   const setActiveProfile = useProgramStore((state) => state.setActiveProfile)
-  const outputKey = useOutputKey()
+  const outputId = useOutputId()
   const list = useSelectOnce()
   const builtIn = useHallSize() ?? BUILT_IN_CANVAS
   if (profiles.length === 0) return null
@@ -57,7 +57,7 @@ function ProfileSelector() {
       size="small"
       aria-label={t('preview.projectorWindow')}
       popupMatchSelectWidth={false}
-      value={outputKey}
+      value={outputId}
       options={options}
       optionRender={({ data }) => (
         <span className={styles.option}>

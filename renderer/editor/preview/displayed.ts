@@ -20,7 +20,7 @@ export const useActiveProfile = (): ProjectionProfile | null =>
   useProgramStore((state) => state.getActiveProfile())
 
 /** Names the output whose Bible screens are shown, measured and moved. */
-export const useOutputKey = () => useProgramStore((state) => state.activeProfileId ?? DEFAULT_OUTPUT)
+export const useOutputId = () => useProgramStore((state) => state.activeProfileId ?? DEFAULT_OUTPUT)
 
 /** The canvas that the styles of this level are made for. */
 export function useCanvasSize(): CanvasSize {

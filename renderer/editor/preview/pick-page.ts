@@ -39,15 +39,15 @@ export function gotoPage(slide: PagedSlide, pageIndex: number): void {
 /** A passage that is still being made or corrected is only leafed through, unless people have it before them. */
 export function gotoBibleFrame(slide: BibleSlide, frameIndex: number): void {
   const { creationDraft, editingSlideId, activeProfileId, ...store } = programme()
-  const outputKey = activeProfileId ?? DEFAULT_OUTPUT
-  const frameCount = getBibleMaxFrameCount(slide, [outputKey])
+  const outputId = activeProfileId ?? DEFAULT_OUTPUT
+  const frameCount = getBibleMaxFrameCount(slide, [outputId])
   if (frameCount === 0) return
   const target = clampIndex(frameIndex, frameCount)
   if (slide.id === creationDraft?.id) {
-    store.setCreationDraftBibleFrame(outputKey, target)
+    store.setCreationDraftBibleFrame(outputId, target)
     return
   }
-  store.setBibleFrame(slide.id, outputKey, target)
+  store.setBibleFrame(slide.id, outputId, target)
   if (slide.id !== editingSlideId || isOnAir(slide.id)) reproject()
 }
 

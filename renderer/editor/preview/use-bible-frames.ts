@@ -148,8 +148,8 @@ function findBible(id: string): BibleSlide | undefined {
   return isBible(slide) ? slide : undefined
 }
 
-function storeFrames(slideId: string, outputKey: string, frames: readonly BibleFrame[]): void {
+function storeFrames(slideId: string, outputId: string, frames: readonly BibleFrame[]): void {
   const { creationDraft, updateCreationDraftBibleFrames, initBibleFrames } = useProgramStore.getState()
-  if (creationDraft?.id === slideId) updateCreationDraftBibleFrames(outputKey, frames)
-  else initBibleFrames(slideId, outputKey, frames)
+  if (creationDraft?.id === slideId) updateCreationDraftBibleFrames(outputId, frames)
+  else initBibleFrames(slideId, outputId, frames)
 }

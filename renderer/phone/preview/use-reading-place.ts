@@ -20,7 +20,7 @@ export function useReadingPlace(textRef: RefObject<HTMLElement | null>, slideId:
     const note = () => {
       // The box has moved by itself, since the phone was turned.
       if (article.clientWidth !== width) return
-      const place = findPlace(box, article, lines)
+      const place = findTopLine(box, article, lines)
       usePhone.setState(({ places }) => ({ places: { ...places, [slideId]: place } }))
     }
     goBack()
@@ -62,7 +62,7 @@ function goTo(box: HTMLElement, article: HTMLElement, { line, passed }: Position
 /** Of the lines on the screen: the one that is being read may just be corrected. */
 const KNOWN_LINES = 5
 
-function findPlace(box: HTMLElement, article: HTMLElement, lines: readonly string[]): ReadingPlace {
+function findTopLine(box: HTMLElement, article: HTMLElement, lines: readonly string[]): ReadingPlace {
   const edge = box.getBoundingClientRect().top
   const places = [...article.children].map((line) => line.getBoundingClientRect())
   const line = Math.max(

@@ -12,8 +12,8 @@ export const createCursorActions = ({ get, change }: Access) => {
   const pick = <T extends SlideType>(id: string, type: T, turn: (slide: SlideOf<T>) => Slide) =>
     change(({ program }) => ({ program: changeSlideOf(program, id, type, turn) }))
 
-  const turnTo = (id: string, type: 'lyrics' | 'bible', place: number, outputKeys?: readonly string[]) =>
-    pick(id, type, (slide) => setPlace(slide, place, outputKeys))
+  const turnTo = (id: string, type: 'lyrics' | 'bible', place: number, outputIds?: readonly string[]) =>
+    pick(id, type, (slide) => setPlace(slide, place, outputIds))
 
   const navigate = (direction: 1 | -1): boolean => {
     const step = stepProgram(get(), direction)
@@ -32,13 +32,13 @@ export const createCursorActions = ({ get, change }: Access) => {
     setCurrentSection: (id: string, sectionIndex: number): void => turnTo(id, 'lyrics', sectionIndex),
 
     /** Turns the named output to one of its screens; all others go to the verse that it begins with. */
-    setBibleFrame: (id: string, outputKey: string, frameIndex: number): void =>
-      turnTo(id, 'bible', frameIndex, [outputKey]),
+    setBibleFrame: (id: string, outputId: string, frameIndex: number): void =>
+      turnTo(id, 'bible', frameIndex, [outputId]),
 
     /** Stores the screens that were measured for one output. */
-    initBibleFrames(id: string, outputKey: string, frames: readonly BibleFrame[]): void {
+    initBibleFrames(id: string, outputId: string, frames: readonly BibleFrame[]): void {
       change(({ program }) => ({
-        program: changeSlideOf(program, id, 'bible', (slide) => storeBibleFrames(slide, outputKey, frames)),
+        program: changeSlideOf(program, id, 'bible', (slide) => storeBibleFrames(slide, outputId, frames)),
       }))
     },
 

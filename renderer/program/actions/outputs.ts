@@ -24,9 +24,9 @@ export const createOutputActions = ({ get, change, edit }: Access) => {
   const editProfile = (id: string, update: (profile: ProjectionProfile) => ProjectionProfile) =>
     edit(({ profiles }) => ({ profiles: changeProfile(profiles, id, update) }))
 
-  const findOverride = (profileId: string, slideId: string) =>
+  const findOverride = (outputId: string, slideId: string) =>
     getSlideOverride(
-      get().profiles.find((profile) => profile.id === profileId),
+      get().profiles.find((profile) => profile.id === outputId),
       slideId,
     )
 
@@ -121,11 +121,11 @@ export const createOutputActions = ({ get, change, edit }: Access) => {
       }))
     },
 
-    updateDisplayAssignment(outputKey: string, displayId: number | null): void {
+    updateDisplayAssignment(outputId: string, displayId: number | null): void {
       edit(({ displayAssignments }) => ({
         displayAssignments: withoutMissing<Readonly<Record<string, number>>>({
           ...displayAssignments,
-          [outputKey]: (displayId ?? undefined) as number,
+          [outputId]: (displayId ?? undefined) as number,
         }),
       }))
     },

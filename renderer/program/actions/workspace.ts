@@ -140,21 +140,21 @@ export const createWorkspaceActions = ({ get, change }: Access) => {
       change(() => ({ creationDraft }))
     },
 
-    updateCreationDraftBibleFrames(outputKey: string, frames: readonly BibleFrame[]): void {
+    updateCreationDraftBibleFrames(outputId: string, frames: readonly BibleFrame[]): void {
       change(({ creationDraft: draft }) => {
         if (draft?.type !== 'bible') return undefined
         const state = { frames, currentFrame: 0, dirty: false }
         return {
-          creationDraft: { ...draft, framesByProfile: { ...draft.framesByProfile, [outputKey]: state } },
+          creationDraft: { ...draft, framesByProfile: { ...draft.framesByProfile, [outputId]: state } },
         }
       })
     },
 
-    setCreationDraftBibleFrame(outputKey: string, frameIndex: number): void {
+    setCreationDraftBibleFrame(outputId: string, frameIndex: number): void {
       change(({ creationDraft: draft }) => {
         if (draft?.type !== 'bible') return undefined
-        const creationDraft = changeFrameStates(draft, (state, key) =>
-          key === outputKey ? { ...state, currentFrame: clampIndex(frameIndex, state.frames.length) } : state,
+        const creationDraft = changeFrameStates(draft, (state, id) =>
+          id === outputId ? { ...state, currentFrame: clampIndex(frameIndex, state.frames.length) } : state,
         )
         return { creationDraft }
       })

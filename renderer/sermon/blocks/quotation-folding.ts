@@ -36,7 +36,7 @@ class Quotation implements NodeView {
 
   constructor(
     private readonly view: EditorView,
-    private readonly findPlace: () => number | undefined,
+    private readonly findPosition: () => number | undefined,
   ) {
     this.label.type = 'button'
     this.label.contentEditable = 'false'
@@ -73,7 +73,7 @@ class Quotation implements NodeView {
 
   /** What a preacher notes before the sermon stands in boxes like Scripture. */
   private isNote(): boolean {
-    return (this.findPlace() ?? 0) < (findSermonInDoc(this.view.state.doc) ?? 0)
+    return (this.findPosition() ?? 0) < (findSermonInDoc(this.view.state.doc) ?? 0)
   }
 
   private holdsCursor(): boolean {

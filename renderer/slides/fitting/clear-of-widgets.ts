@@ -77,12 +77,12 @@ export function findCovering(layer: HTMLElement, obstacles: readonly HTMLElement
   const lines = findLines(layer)
   return obstacles
     .filter(({ isConnected }) => isConnected)
-    .map((widget) => findPlace(widget, layer))
+    .map((widget) => findEdges(widget, layer))
     .find((widget) => lines.some((line) => overlap(line, widget)))
 }
 
 /** Where a widget will lie on a page that is still on its way to its place. */
-function findPlace(widget: HTMLElement, layer: HTMLElement): DOMRect {
+function findEdges(widget: HTMLElement, layer: HTMLElement): DOMRect {
   const page = layer.getBoundingClientRect()
   const canvas = widget.parentElement!.getBoundingClientRect()
   const scale = page.width / canvas.width
