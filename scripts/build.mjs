@@ -5,7 +5,7 @@ import { builtinModules } from 'node:module'
 import { join } from 'node:path'
 import { promisify } from 'node:util'
 import { gzip } from 'node:zlib'
-import { inProduction, isStartedDirectly, projectRoot } from './setup.mjs'
+import { inProduction, isStartedDirectly, projectRoot, runScript } from './setup.mjs'
 
 /** Has no bridge, and is served over the network instead of being opened in a window. */
 const PHONE_PAGE = 'sync-client.html'
@@ -205,4 +205,4 @@ async function compressTexts(folder) {
   )
 }
 
-if (isStartedDirectly(import.meta.url)) await build()
+if (isStartedDirectly(import.meta.url)) await runScript(() => build())

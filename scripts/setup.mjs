@@ -175,10 +175,10 @@ export async function setUpSources() {
 }
 
 export const buildProgram = () =>
-  buildWhenChanged('main/app.js', 'build', async () => {
+  buildWhenChanged('main/app.js', 'build', () => {
     say('building the program')
-    const { build } = await import('./build.mjs')
-    await build()
+    // Whoever has built keeps hundreds of megabytes, and this process lives as long as the program that it starts.
+    run(process.execPath, [join(projectRoot, 'scripts/build.mjs')])
   })
 
 /**
