@@ -115,6 +115,19 @@ test('the editor knows of the countdowns that go on with the screens after a cra
   ])
 })
 
+test.each([true, false])(
+  'after a crash phones see the page again, also beside a screen (%s)',
+  async (hasScreens) => {
+    const updateProjectorState = vi.fn(async () => {})
+    vi.stubGlobal('sync', { updateProjectorState, updateProjectorStateForProfile: async () => {} })
+    vi.stubGlobal('workingCopy', { settleLeft: async () => {}, keepLeft: async () => {} })
+    openProgram({ program: [notice('a')] })
+    const copy = { ...readWorkingCopy(), hall: hallAt(useProgramStore.getState()) }
+    await takeBack({ copy, savedAt: 0, hasScreens, hasPhones: true })
+    expect(updateProjectorState).toHaveBeenCalledWith(expect.objectContaining({ title: 'Notice a' }))
+  },
+)
+
 test('at the next start songs that were over begin anew, and others go on where they were', async () => {
   const program = [song('over', ['1', '2'], 1), song('half-way', ['1', '2', '3'], 1), notice('now')]
   openProgram({ program }).setCurrentIndex(2)

@@ -61,7 +61,7 @@ export async function takeBack(work: UnsavedWork): Promise<void> {
       keepUndrawn()
     }
     await takeUnsavedWork(work)
-    if (work.hasPhones && !work.hasScreens) await showToPhones()
+    if (work.hasPhones) await showToPhones()
   }
   await decideLater()
 }
@@ -89,7 +89,7 @@ export async function dropUnsavedWork(work: UnsavedWork): Promise<void> {
   if (isLeft) await workingCopy.settleLeft(false)
 }
 
-/** Whoever follows on a phone alone sees the page again, without waiting for the operator's next key. */
+/** Whoever follows on a phone sees the page again, without waiting for the operator's next key. */
 async function showToPhones(): Promise<void> {
   useProjectorStore.getState().setSyncRunning(true, [])
   await showAgain()
