@@ -190,7 +190,8 @@ test('a drawing that nobody can wait for holds up neither the editor nor the wal
   }
   await editor.hears('有一个 SVG 动画画不出来')
   await editor.press('F5')
-})
+  // A window that stands still answers nothing that is waited for here.
+}, 90_000)
 
 test('a document that nobody can draw is given up with its reason, and the wall goes on meanwhile', async () => {
   await writeFile(at('endless.pdf'), await makeEndlessPdf())

@@ -447,7 +447,11 @@ export class Selvane {
   async describeEditor(): Promise<string> {
     const editor = this.pages.find((page) => page.url().endsWith('/editor.html'))
     if (!editor) return 'nothing'
-    const page = await editor.locator('body').ariaSnapshot({ timeout: 5000 }).catch(String)
+    const page = await editor
+      .locator('body')
+      .ariaSnapshot({ timeout: 5000 })
+      .catch(() => undefined)
+    if (page === undefined) return 'a window that stands still'
     // What nobody has waited for is often the reason.
     const notices = await editor.evaluate(() => globalThis.notices).catch(String)
     const age = await editor.evaluate(() => performance.now()).catch(String)
